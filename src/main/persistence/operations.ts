@@ -1,0 +1,187 @@
+import type { AgencyInclusion } from '../../shared/records/agency.ts';
+import type {
+  AssetMetadata,
+  AssetRecord,
+  DeliveryState,
+  DeliveryStatus,
+  FileMove,
+  StoredAssetDetails,
+  TechnicalMetadata,
+} from '../../shared/records/asset.ts';
+import type { FolderAvailability, FolderNode } from '../../shared/records/folder.ts';
+import type { AiGenerationRecord } from '../../shared/records/generation.ts';
+import type { UploadFailureDiagnostic, UploadItem } from '../../shared/records/upload.ts';
+
+/**
+ * Everything the program can ask of the library database, by method group. All of it is synchronous;
+ * what touches several rows happens in one transaction. `AssetDatabase` implements all groups.
+ */
+export interface Library
+  extends LibraryFile,
+    AgencyRuleOperations,
+    AssetRecordOperations,
+    FingerprintOperations,
+    InsightsOperations,
+    LibrarySettingsOperations,
+    UploadRecordOperations {}
+
+/** Answers null until start-up has opened the library, and after a start-up failure. */
+export type GetDatabase = () => Library | null;
+
+export interface LibraryFile {
+  /** Every agency the library knows, in order. */
+  readonly agencyNames: readonly string[];
+  /** The stored details of one path with derived delivery statuses; null when the library has no such path. */
+  readAsset(sourcePath: string): StoredAssetDetails | null;
+  saveDepositphotosPreview(
+    sourcePath: string,
+    previewPath: string,
+    stat: { size: number; mtimeMs: number },
+    technical: TechnicalMetadata,
+  ): void;
+  close(): void;
+}
+
+export interface AgencyRuleOperations {
+  addCustomAgency(name: string, persist?: boolean): boolean;
+  removeCustomAgency(name: string): boolean;
+  agencyId(name: string): string;
+  isCustomAgency(name: string): boolean;
+  customAgencyStatus(name: string, status: DeliveryStatus): DeliveryStatus;
+  /** The message of the agency's filename rule; empty when the name is fine. */
+  filenameRuleIssue(sourcePath: string, agencyName: string): string;
+  /** The same, and stores "Metadata" when the name is not fine. */
+  enforceFilenameRuleStatus(sourcePath: string, agencyName: string): string;
+  /** Null or empty when that agency takes the file. */
+  mediaEligibilityIssue(
+    extension: string,
+    mediaKind: 'photo' | 'video',
+    agencyName: string,
+    sourcePath: string,
+  ): string | null;
+}
+
+export interface AssetRecordOperations {
+  getAssetsUnderDirectory(directory: string): AssetRecord[];
+  getAllAssetFilenames(): { path: string; name: string }[];
+  /** The scanned asset with its stored state, or null when the file must be read again. */
+  getCachedScanResult(asset: AssetRecord, options?: { allowStatOnly?: boolean }): AssetRecord | null;
+  saveVideoAudioSilence(asset: AssetRecord, silent: boolean): void;
+  refreshTechnicalMetadata(
+    sourcePath: string,
+    stat: { size: number; modified: string },
+    technical: TechnicalMetadata,
+    technicalMetadataVersion: number | undefined,
+  ): AssetRecord | null;
+  /** The same list, each asset merged with its stored state. */
+  registerAssets(assets: AssetRecord[]): AssetRecord[];
+  /** Never changes the size and time of a stored file; false when the asset has neither path nor id. */
+  saveAssetState(asset: AssetRecord, delivery?: DeliveryState | null): boolean;
+  /** The file's size and time after its tags were written. */
+  saveFileStat(sourcePath: string, stat: { size: number; modified: string }): void;
+  moveAssets(moves: FileMove[]): true;
+}
+
+/** A fingerprint row, or the values of a path alias. */
+export interface StoredFingerprint {
+  asset_id: string;
+  fingerprint: string;
+  version: number;
+  file_size_bytes: number;
+  modified_at: string;
+}
+
+/** A stored record that could hold the same file as a scanned one. */
+export interface FingerprintCandidate {
+  id: string;
+  path: string;
+  name: string;
+  size: number;
+  fingerprint: string | null;
+  version: number | null;
+  [column: string]: unknown;
+}
+
+export interface FingerprintOperations {
+  findFingerprintCandidates(asset: AssetRecord): FingerprintCandidate[];
+  getStoredFingerprint(sourcePath: string): StoredFingerprint | null;
+  saveFingerprint(sourcePath: string, fingerprint: string, version?: number): boolean;
+  /** Whether different content now lies at a stored path. */
+  isAssetReplacement(asset: AssetRecord, fingerprint: string, version?: number): boolean;
+  removePathAlias(aliasPath: string): boolean;
+  markFingerprintPairDistinct(pathA: string, pathB: string, fingerprint: string): void;
+  isFingerprintPairDistinct(pathA: string, pathB: string, fingerprint: string): boolean;
+  /** Gives the record of `existingPath` the path of the scanned asset; false when nothing was done. */
+  reconcileAssetPath(
+    existingPath: string,
+    asset: AssetRecord,
+    metadata: AssetMetadata | undefined,
+    delivery: DeliveryState | undefined,
+    fingerprint: string,
+    version?: number,
+  ): { id: string; from: string; to: string } | false;
+}
+
+export interface InsightsReconciliationAsset {
+  path: string;
+  name: string;
+  isVideo: boolean;
+  fileSize: number;
+  width: number;
+  height: number;
+  duration: number;
+  fps: number;
+  agencies: { name: string; status: DeliveryStatus }[];
+}
+
+export interface InsightsOperations {
+  getAssetsForInsightsReconciliation(options?: { allStatuses?: boolean }): InsightsReconciliationAsset[];
+  syncAgencyStatusFromInsights(
+    sourcePath: string,
+    agencyName: string,
+    status: string,
+    onlineAt?: string | null,
+    submittedAt?: string | null,
+  ): DeliveryStatus | null;
+  addAgencyStatusFromInsights(
+    sourcePath: string,
+    agencyName: string,
+    status: string,
+    onlineAt?: string | null,
+    submittedAt?: string | null,
+  ): DeliveryStatus | null;
+  promotePendingAgencyStatus(
+    sourcePath: string,
+    agencyName: string,
+    onlineAt?: string | null,
+    submittedAt?: string | null,
+  ): boolean;
+}
+
+export type FolderCollection = 'added' | 'favorite' | 'working';
+
+export interface LibrarySettingsOperations {
+  getAgencyInclusion(): AgencyInclusion | null;
+  saveAgencyInclusion(preferences: AgencyInclusion): true;
+  disableAllAgencies(): void;
+  saveFolderCollection(collection: FolderCollection, folders: FolderNode[]): true;
+  getFolderCollection(collection: FolderCollection): FolderNode[];
+  saveFolderAvailability(results: FolderAvailability[]): void;
+  savePreference(key: string, value: unknown): void;
+  /** Null when the key is missing or unreadable. Check the value before use. */
+  getPreference(key: string): unknown;
+  recordUploadFailure(entry: UploadFailureDiagnostic, keep?: number): number;
+  getUploadFailures(limit?: number): UploadFailureDiagnostic[];
+  recordAiGeneration(record: Partial<Omit<AiGenerationRecord, 'id'>>): number;
+  getAiGenerationHistory(limit?: number): AiGenerationRecord[];
+  migrateSettings(settings?: Record<string, unknown>): void;
+}
+
+/** What the library itself needs of the upload records. */
+export interface UploadRecordOperations {
+  authorizeDuplicateUpload(sourcePath: UploadItem['sourcePath'], agencyName: string): boolean;
+  /** The files that planned, waiting and running uploads still need. */
+  getRetainedUploadSourcePaths(): string[];
+  /** Puts uploads that were running when the program ended back to waiting; answers their number. */
+  resetInterruptedUploadJobs(): number;
+}

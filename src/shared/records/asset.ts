@@ -1,0 +1,147 @@
+/** The records that describe one media file. Its absolute path is its key everywhere. */
+
+/** What ends up in `asset_agency_metadata.delivery_status`, and what the pages derive from it. */
+export type DeliveryStatus =
+  | 'Not submitted'
+  | 'Not eligible'
+  | 'Metadata'
+  | 'To upload'
+  | 'In queue'
+  | 'Uploading'
+  | 'Uploaded'
+  | 'In review'
+  | 'To correct'
+  | 'Online'
+  | 'Rejected'
+  /** Written by older versions; kept as stored. */
+  | 'Queued'
+  | 'Ready to upload'
+  | 'Needs metadata'
+  /** Derived by the pages, never stored. */
+  | 'Exclusive lock';
+
+/** The editable metadata of an asset. `title` is its long text, `description` its short one. */
+export interface AssetMetadata {
+  title?: string;
+  description?: string;
+  keywords?: string[];
+  location?: string;
+  category?: string;
+  category2?: string;
+  aiGenerated?: boolean;
+  editorial?: boolean;
+  releases?: string;
+  /** US dollars; an empty text when there is none (0 is a price). */
+  price?: number | string;
+  shotSpeed?: string;
+  editorialPrefix?: string;
+  /** Stored together as extra fields from here on. */
+  priceMultiUse?: number | string;
+  copyright?: string;
+  creator?: string;
+  aiDisclosure?: string;
+  illustration?: boolean;
+  movement?: string;
+  colorGroupId?: string;
+  gettyKeywords?: string[];
+  aiSettings?: Record<string, unknown>;
+  aiPresetId?: string;
+  [extra: string]: unknown;
+}
+
+export interface TechnicalMetadata {
+  captured?: string;
+  captureDateSource?: string;
+  creationDate?: string;
+  camera?: string;
+  /** Latitude and longitude, six decimals each, joined by a comma and a blank; empty when unknown. */
+  coordinates?: string;
+  colorSpace?: string;
+  width?: number | null;
+  height?: number | null;
+  /** Videos: the size after the pixel shape and the rotation are applied. */
+  displayWidth?: number | null;
+  displayHeight?: number | null;
+  duration?: number | null;
+  frameRate?: number | null;
+  codec?: string | null;
+  /** Null or absent: not examined yet. */
+  hasAudio?: boolean | null;
+  audioSilent?: boolean | null;
+}
+
+/** The stored values of one asset at one agency. */
+export interface AgencyDeliveryDetails {
+  category1: string;
+  category2: string;
+  lastUploadedAt: string | null;
+  onlineAt: string | null;
+  insightsUploadAt: string | null;
+  remoteFilename: string | null;
+  note: string | null;
+}
+
+/** An asset's delivery record; both maps are keyed by agency name. */
+export interface DeliveryState {
+  metadataReady?: boolean;
+  agencies?: Record<string, DeliveryStatus>;
+  agencyMetadata?: Record<string, Partial<AgencyDeliveryDetails>>;
+}
+
+/** What the library holds for one path; callers spread it over an `AssetRecord`. */
+export interface StoredAssetDetails {
+  metadata: AssetMetadata;
+  technical: TechnicalMetadata;
+  delivery?: DeliveryState;
+}
+
+/** One media file as the main process hands it to the pages. */
+export interface AssetRecord {
+  /** `.eps` and `.ai` only: the details of the picture that serves as Depositphotos preview. */
+  depositphotosPreviewTechnical?: TechnicalMetadata | null;
+  id: string;
+  name: string;
+  path: string;
+  url: string;
+  /** The extension in capitals, without its dot. */
+  type: string;
+  size: number;
+  modified: string;
+  created: string;
+  isVideo: boolean;
+  epsPreviewPath?: string | null;
+  epsJpegCompanionPath?: string | null;
+  epsJpegTechnical?: TechnicalMetadata | null;
+  svgPreviewPath?: string | null;
+  metadata?: AssetMetadata;
+  technical?: TechnicalMetadata;
+  technicalMetadataVersion?: number;
+  delivery?: DeliveryState;
+  /** False while the technical details are still missing. */
+  detailsLoaded?: boolean;
+  /** New content was found at a path the library knows. */
+  replaced?: boolean;
+  /** Cached listings only: the file was not found. */
+  unavailable?: boolean;
+}
+
+/** A path change of one file. */
+export interface FileMove {
+  from: string;
+  to: string;
+}
+
+/** Sent to every window after a change of an asset's metadata or delivery. */
+export interface MetadataUpdate {
+  path: string;
+  metadata?: AssetMetadata;
+  delivery?: DeliveryState;
+  /** Present when a metadata save caused it; later saves have higher numbers. */
+  revision?: number;
+}
+
+export interface ColorGroup {
+  id: string;
+  name: string;
+  color: string;
+}

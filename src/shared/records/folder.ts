@@ -1,0 +1,63 @@
+import type { AssetRecord, FileMove } from './asset.ts';
+
+export interface FolderNode {
+  name: string;
+  path: string;
+  children?: FolderNode[];
+}
+
+export interface FolderAvailability {
+  path: string;
+  available: boolean;
+}
+
+export interface FolderAssetCount {
+  path: string;
+  count: number;
+}
+
+export interface FolderMediaFile {
+  path: string;
+  name: string;
+  isVideo: boolean;
+  unavailable: false;
+}
+
+export type ScanStage =
+  'discovering' | 'metadata' | 'fingerprinting' | 'technical' | 'database' | 'locations' | 'complete' | 'failed';
+
+export interface ScanProgress {
+  stage: ScanStage;
+  completed: number;
+  total: number | null;
+  directory: string;
+  requestId: string;
+}
+
+/** The number of media files in a folder; sent once, before every other event of the scan. */
+export interface ScanCount {
+  directory: string;
+  count: number;
+  requestId: string;
+}
+
+/** Scanned records, never an empty list; a later record for a path is the newer one. */
+export interface ScanBatch {
+  directory: string;
+  requestId: string;
+  assets: AssetRecord[];
+}
+
+export interface FolderScanResult {
+  directory: string;
+  folders: FolderNode[];
+  assets: AssetRecord[];
+  cancelled?: true;
+}
+
+export type RenameResult = { ok: true; renamed: FileMove[] } | { ok: false; error: string };
+
+export type MoveResult =
+  | { ok: true; moved: FileMove[] }
+  /** `conflicts`: names that exist at the destination. `moved`: files that could not be put back. */
+  | { ok: false; error: string; conflicts?: string[]; moved?: FileMove[] };

@@ -1,0 +1,30 @@
+/** How a state save treats metadata that the library already holds. */
+export interface StateSaveOptions {
+  /** Keep all stored metadata: only the delivery state is saved. */
+  preserveMetadata?: boolean;
+  /** Keep the stored values of these fields. */
+  preserveMetadataKeys?: string[];
+}
+
+export interface MetadataSaveOptions {
+  /** Only Getty's own fields changed: the file's tags stay as they are. */
+  gettyOnly?: boolean;
+}
+
+export interface MetadataSaveResult {
+  ok: boolean;
+  databaseSaved?: boolean;
+  /** Whether the tags were written into the file; absent after a failure. */
+  embeddedMetadata?: boolean;
+  companionMetadataWritten?: number;
+  size?: number;
+  modified?: string;
+  /** Where an earlier write's leftover was preserved. */
+  recoveredTempPath?: string;
+  error?: string;
+  revision?: number;
+  /** A later save of the same file was queued before this one finished. */
+  superseded?: boolean;
+}
+
+export type ColorGroupResult = { ok: true; revision: number; superseded: boolean } | { ok: false; error: string };

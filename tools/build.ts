@@ -1,0 +1,57 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+import { type BuildOptions, build } from 'esbuild';
+
+/**
+ * Writes the program folder `dist`: the pages stand at the same relative places as in the source, so
+ * that their addresses are the same in both.
+ */
+export async function buildProgram(outdir = 'dist'): Promise<void> {
+  rmSync(outdir, { recursive: true, force: true });
+  const common: BuildOptions = { bundle: true, outdir, outbase: '.', logLevel: 'error', sourcemap: 'linked' };
+  await Promise.all([
+    build({
+      ...common,
+      entryPoints: ['src/main/main.ts', ...filesIn('src/main', /\.worker\.ts$/)],
+      platform: 'node',
+      format: 'esm',
+      packages: 'external',
+    }),
+    // Classic scripts: pages opened from files may not load modules.
+    build({
+      ...common,
+      entryPoints: filesIn('src/renderer', /^(index|preload-.+|head-.+)\.ts$/),
+      platform: 'browser',
+      format: 'iife',
+      target: 'chrome120',
+    }),
+    build({
+      ...common,
+      entryPoints: filesIn('src', /\.page\.ts$/),
+      platform: 'browser',
+      format: 'iife',
+      target: 'chrome120',
+    }),
+  ]);
+  for (const file of filesIn('src', /\.(html|css|woff2|svg|png|ico|icns)$/)) copy(file, join(outdir, file));
+  if (existsSync('Icons')) cpSync('Icons', join(outdir, 'Icons'), { recursive: true });
+  copy('package.json', join(outdir, 'package.json'));
+}
+
+export async function main(): Promise<number> {
+  await buildProgram();
+  return 0;
+}
+
+/** The files below a folder whose names match. */
+function filesIn(folder: string, name: RegExp): string[] {
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((file) => join(folder, file))
+    .filter((file) => name.test(file.split(/[\\/]/).at(-1) ?? '') && statSync(file).isFile())
+    .map((file) => relative('.', file));
+}
+
+function copy(from: string, to: string): void {
+  mkdirSync(dirname(to), { recursive: true });
+  cpSync(from, to);
+}

@@ -1,0 +1,43 @@
+// Runs one of the project's tools (`node tools/run.mjs test`). Plain JavaScript, because it works on
+// an empty machine: it installs what the lock file names first, then bundles and runs the tool.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const [tool = 'start', ...toolArguments] = process.argv.slice(2);
+process.chdir(root);
+installPackages();
+
+const { build } = await import('esbuild');
+const bundle = join(root, '.cache', 'tools', `${tool}.mjs`);
+await build({
+  entryPoints: [join(root, 'tools', `${tool}.ts`)],
+  outfile: bundle,
+  bundle: true,
+  platform: 'node',
+  format: 'esm',
+  packages: 'external',
+  sourcemap: 'inline',
+  logLevel: 'error',
+});
+const { main } = await import(pathToFileURL(bundle).href);
+process.exitCode = (await main(toolArguments)) ?? 0;
+
+function installPackages() {
+  const state = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex');
+  const stamp = join('node_modules', '.ferlane-installed');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  console.log('Installing packages…');
+  const ccache = spawnSync('ccache', ['--version']).status === 0;
+  const { status } = spawnSync('npm', ['ci'], {
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    env: { ...process.env, ...(ccache && { CC: 'ccache gcc', CXX: 'ccache g++' }) },
+  });
+  if (status !== 0) process.exit(status ?? 1);
+  mkdirSync('node_modules', { recursive: true });
+  writeFileSync(stamp, state);
+}

@@ -1,0 +1,21 @@
+import { defineConfig } from 'vitest/config';
+
+const reporters = ['default', './tools/closing-line.ts'];
+
+export default defineConfig({
+  test: {
+    reporters,
+    projects: [
+      { test: { name: 'unit', include: ['src/**/*.test.ts', 'tools/**/*.test.ts'], testTimeout: 30_000 } },
+      {
+        test: {
+          name: 'windows',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+});

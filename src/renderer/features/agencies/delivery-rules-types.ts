@@ -1,0 +1,26 @@
+import type { AssetRecord, DeliveryState, DeliveryStatus } from '../../../shared/records/asset.ts';
+
+/** An asset's shown status at each agency, from its stored state, the rules and the user's choices. */
+export interface DeliveryRules {
+  /** Every status that selects and filters offer, in order. */
+  agencyDeliveryStatuses: readonly DeliveryStatus[];
+  deliveryKey(asset: AssetRecord): string;
+  gettyLocationMissing(asset: AssetRecord, agency: string): boolean;
+  agencyMetadataReady(asset: AssetRecord, agency: string, generallyReady?: boolean): boolean;
+  isUncheckedCustomAgency(agency: string): boolean;
+  /** The asset's own delivery record, brought up to date; a promotion is saved on the way. */
+  getDeliveryState(asset: AssetRecord): DeliveryState;
+  getAssetStatus(asset: AssetRecord): 'cannot-upload' | 'ready-to-upload' | 'needs-metadata';
+  isAgencyIncluded(agency: string, asset: AssetRecord): boolean;
+  /** At most one entry. */
+  filenameRuleIssues(asset: AssetRecord, agency?: string): { agency: string; reason: string }[];
+  /** Empty when the agency takes this kind of file. */
+  agencyMediaEligibilityIssue(asset: AssetRecord, agency: string): string;
+  agencyTechnicalIssues(asset: AssetRecord, agency: string): string[];
+  /** A warning sign with its reason, or nothing. */
+  filenameWarning(asset: AssetRecord, extraClass?: string): HTMLElement | null;
+  agencyDeliveryStatus(asset: AssetRecord, agency: string): DeliveryStatus;
+  exclusiveAgencyNames(): string[];
+  exclusiveBlocker(asset: AssetRecord, agency: string): string | null;
+  exclusiveBlockerMessage(asset: AssetRecord, agency: string): string;
+}

@@ -1,0 +1,58 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+
+/** Draws the assets, a page at a time, in one of three views, and loads their pictures. */
+export interface GalleryController {
+  renderGrid(): void;
+  /** The pass that draws one page of cards; the shell hands it back as `renderStandardGrid`. */
+  renderLightGrid(assets: AssetRecord[]): void;
+  renderLightShowcase(assets: AssetRecord[]): void;
+  setViewModeBase(index: number, render?: boolean): void;
+  requestCardThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void;
+  prioritizeThumbnailQueue(): void;
+  observeThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void;
+  scheduleVisiblePreviewUpgrade(): void;
+  refreshMetadataGallery(asset: AssetRecord): void;
+
+  /** A card's footer for the current view. */
+  renderCardDelivery(asset: AssetRecord): Node;
+  assetTagText(asset: AssetRecord): string;
+  formatListDuration(seconds: unknown): string;
+  formatListDate(value: unknown): string;
+  assetDisplayRatio(asset: AssetRecord): number;
+  layoutJustifiedRow(row: Element | null): void;
+  resizeAssetCard(card: HTMLElement): void;
+  setCardMediaRatioBase(card: HTMLElement, media: HTMLImageElement | HTMLVideoElement): void;
+  assetBatchSizeForViewport(): number;
+  finishDirectoryRender(): void;
+  refreshRenderedAssetStates(): void;
+  ensureInspectorAssetDetails(asset: AssetRecord): Promise<void>;
+  focusSelectedAsset(): void;
+
+  /** The hero's main element for an asset. */
+  showcaseMedia(asset: AssetRecord): HTMLElement;
+  loadShowcaseVideoPoster(video: HTMLVideoElement, asset: AssetRecord): void;
+
+  isHeicAsset(asset: AssetRecord): boolean;
+  previewTierFor(width: number, minimum?: number): number;
+  showMissingAssetPlaceholder(host: Element, asset: AssetRecord, before?: Element | null): void;
+  markImagePreviewUnavailable(image: HTMLImageElement, asset: AssetRecord): void;
+  loadAssetImage(image: HTMLImageElement, asset: AssetRecord, card?: HTMLElement): void;
+  loadDisplayImage(image: HTMLImageElement, asset: AssetRecord): void;
+  cancelDisplayImage(image: HTMLImageElement): void;
+
+  setVideoProxyStatus(video: HTMLVideoElement, message: string): void;
+  videoNeedsCompatiblePlayback(asset: AssetRecord): boolean;
+  startVideoProxyFallback(video: HTMLVideoElement, asset: AssetRecord): Promise<void>;
+  enableVideoProxyFallback(video: HTMLVideoElement, asset: AssetRecord): void;
+  bindInsertedVideoFallbacks(element: Element): void;
+
+  openOriginalAsset(): void;
+  openSelectedVideoFullscreen(): void;
+  exitActiveFullscreen(): boolean;
+
+  /** The assets that pass search and filters, sorted: the objects themselves in a new list. */
+  getVisibleAssets(): AssetRecord[];
+  syncSortMenu(): void;
+  syncFilterMenuBase(): void;
+  syncRibbonLayout(): void;
+}

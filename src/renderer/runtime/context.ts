@@ -1,0 +1,105 @@
+import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
+import type { AgencyInclusion } from '../../shared/records/agency.ts';
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
+import type { FolderLibrary } from '../features/folders/types.ts';
+import type { GalleryController } from '../features/gallery/types.ts';
+import type { MetadataController } from '../features/metadata/types.ts';
+import type { WorkspaceState } from '../state/workspace-state.ts';
+
+/** What the features of one window share; each receives it in `initialize(context)`. */
+export interface WorkspaceContext {
+  /** The bridge to the main process; subscriptions end with the page, metadata saves are ordered. */
+  api: WorkspaceApi;
+  state: WorkspaceState;
+  actions: ActionRegistry;
+  bindings: WorkspaceBindings;
+  extensions: WorkspaceExtensions;
+  /** Settles when the start-up restore has finished; never rejects. */
+  startup: Promise<void>;
+  dispose(): void;
+}
+
+/** The named actions: one entry point each, which later features wrap. */
+export interface WorkspaceActions {
+  renderGrid(): void;
+  renderInspector(): void;
+  renderFavorites(): void;
+  renderAgencies(): void;
+  saveAgencyInclusion(): void;
+  setCardMediaRatio(card: HTMLElement, media: HTMLImageElement | HTMLVideoElement): void;
+  setViewMode(index: number, render?: boolean): void;
+  syncFilterMenu(): void;
+}
+
+export type ActionRegistry = WorkspaceActions & {
+  define<Name extends keyof WorkspaceActions>(name: Name, base: WorkspaceActions[Name]): WorkspaceActions[Name];
+  /** `make` receives what runs now and answers what runs from now on. */
+  extend<Name extends keyof WorkspaceActions>(
+    name: Name,
+    make: (previous: WorkspaceActions[Name]) => WorkspaceActions[Name],
+  ): void;
+  /** Drops every extension made so far. */
+  setBase<Name extends keyof WorkspaceActions>(name: Name, base: WorkspaceActions[Name]): void;
+};
+
+/**
+ * What features publish for features started later. Each declares its own members beside its code:
+ * `declare module '<path>/runtime/context.ts' { interface WorkspaceExtensions { name?: … } }`
+ */
+export interface WorkspaceExtensions {
+  ferlaneAgencyInclusion?: AgencyInclusion;
+  /** The text in the page's language. */
+  translateText?: (text: string) => string;
+  /** Asks with "Continue" and "Cancel". */
+  confirmTranslated?: (message: string) => Promise<boolean>;
+}
+
+export type Query = <E extends HTMLElement = HTMLElement>(selector: string) => E | null;
+
+/** Functions and elements of the shell, read at the moment of use. */
+export interface WorkspaceBindings
+  extends Pick<GalleryController, 'getVisibleAssets' | 'loadAssetImage'>,
+    Pick<FolderLibrary, 'selectTreeFolder'>,
+    Pick<
+      MetadataController,
+      | 'persistAssetMetadata'
+      | 'persistAssetState'
+      | 'saveMetadataForAsset'
+      | 'changeAssets'
+      | 'confirmUploadedStatusReset'
+      | 'editorialPrefix'
+      | 'editorialPrefixForTitle'
+      | 'stripEditorialPrefix'
+      | 'addEditorialPrefixOnce'
+      | 'renderKeywords'
+    >,
+    Pick<
+      DeliveryRules,
+      'getDeliveryState' | 'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues'
+    >,
+    Toasts {
+  $: Query;
+  grid: HTMLElement;
+  /** The gallery's scrolling region. */
+  workspace: HTMLElement;
+  escapeHtml(value: unknown): string;
+  readableSize(bytes: unknown): string;
+  /** Shared and changed in place. */
+  agencyNames: string[];
+  agencyInclusion: AgencyInclusion;
+  /** This window is the detached inspector. */
+  inspectorPopout: boolean;
+  inspectorLayoutReady: boolean;
+  markInspectorReadyWhenInitialized(): void;
+  filterMenu: HTMLElement | null;
+  filterButton: HTMLButtonElement | null;
+  /** Answered as "no" and "none" until the agency panel is built. */
+  assetCanUploadToAgency(asset: AssetRecord, agency: string): boolean;
+  getSelectedUploadTargets(asset: AssetRecord): string[];
+}
+
+export interface Toasts {
+  showMoveToast(message: string, durationMs?: number, variant?: string): void;
+  showUndoToast(message: string, undo: () => Promise<unknown>, durationMs?: number): void;
+}

@@ -1,0 +1,95 @@
+import type { AgencyInclusion } from '../../shared/records/agency.ts';
+import type { AssetRecord, DeliveryState, DeliveryStatus } from '../../shared/records/asset.ts';
+import type { FolderNode } from '../../shared/records/folder.ts';
+import type { AssetIndex, AssetKey } from '../runtime/keys.ts';
+
+/** One window's state. Groups and fields are assigned in place by their owners, never replaced as a whole. */
+export interface WorkspaceState {
+  assets: {
+    /** Every selection index points into this list. */
+    items: AssetRecord[];
+  };
+  selection: {
+    /** The active asset, the one the inspector shows. */
+    index: AssetIndex;
+    /** All selected assets, in the order they were added. */
+    indexes: Set<AssetIndex>;
+    anchor: AssetIndex;
+    dragSelection: DragSelection | null;
+  };
+  workspace: {
+    currentDirectory: string | null;
+    currentFolders: FolderNode[];
+    favoriteFolders: FolderNode[];
+    workingFolders: FolderNode[];
+    addedFolders: FolderNode[];
+    /** A missing entry counts as reachable. */
+    availability: Map<string, boolean>;
+    folderAssetCounts: Map<string, number>;
+    folderScansPending: Set<string>;
+    expandedFolderPaths: Set<string>;
+    sortMode: string;
+    filterKinds: Set<string>;
+    /** Null: all of them. */
+    filterTypes: Set<string> | null;
+    /** Null: all of them; the empty text stands for assets without a group. */
+    filterColorGroups: Set<string> | null;
+    filterMetadata: Set<DeliveryStatus>;
+    filterAgencies: Set<string>;
+    folderCountRequest: number;
+    draggedAssetPaths: string[];
+    toRevisePaths: Set<AssetKey>;
+    showingToRevise: boolean;
+  };
+  inspector: {
+    inspectorLayoutReady: boolean;
+    inspectorContentReady: boolean;
+    inspectorStartupScanComplete: boolean;
+    pendingInspectorPath: string | null;
+    pendingInspectorPaths: string[] | null;
+    detachedActiveInspectorPath: string | null;
+    detachedInspectorSelectionPaths: string[] | null;
+    originalImageFitObserver: ResizeObserver | null;
+  };
+  delivery: {
+    agencyInclusion: AgencyInclusion;
+    deliveryStates: Record<string, DeliveryState>;
+    uploadTargets: Record<string, string[]>;
+  };
+  scan: {
+    activeScanRequest: string | null;
+    scanHasVisibleAssets: boolean;
+    scanComplete: boolean;
+    startupScanRequest: string | null;
+  };
+  paging: {
+    visibleLimit: number;
+    showMoreObserver: IntersectionObserver | null;
+    showMoreTimer: ReturnType<typeof setTimeout> | null;
+    showMoreLoading: boolean;
+    showMoreWaitingForScan: boolean;
+  };
+  view: {
+    ribbonLayoutMode: number;
+    thumbnailControl: HTMLInputElement | null;
+    setThumbnailSize: ((size: number) => void) | null;
+    allViewButtons: HTMLButtonElement[];
+    initialView: number;
+    sortButton: HTMLButtonElement | null;
+    filterButton: HTMLButtonElement | null;
+    sortMenu: HTMLElement | null;
+    filterMenu: HTMLElement | null;
+    selectionCount: HTMLElement | null;
+    ribbonLayoutButton: HTMLButtonElement | null;
+    ribbonLayoutModes: string[];
+  };
+  move: {
+    pendingMove: { paths: string[]; destination: string } | null;
+  };
+}
+
+/** The rubber band in progress; the selection controller knows the rest of its fields. */
+export interface DragSelection {
+  pointerId: number;
+  [detail: string]: unknown;
+}

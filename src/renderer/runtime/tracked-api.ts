@@ -1,0 +1,81 @@
+import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
+import { createMetadataSync } from './metadata-sync.ts';
+
+type Operation = (...args: unknown[]) => unknown;
+
+/** The bridge with its subscriptions counted and its metadata saves put in order. */
+export function createTrackedApi(bridge: WorkspaceApi): { api: WorkspaceApi; dispose(): void } {
+  const cleanups = new Set<() => void>();
+  let disposed = false;
+
+  function track(unsubscribe: () => void): () => void {
+    const cleanup = () => {
+      if (cleanups.delete(cleanup)) unsubscribe();
+    };
+    cleanups.add(cleanup);
+    if (disposed) cleanup();
+    return cleanup;
+  }
+
+  const ordered = orderedOperations(bridge);
+  const operations = new Map<PropertyKey, Operation>();
+
+  function operation(name: PropertyKey, call: Operation): Operation {
+    const run = ordered[String(name)] ?? call;
+    const isSubscription = String(name).startsWith('on');
+    return (...args) => {
+      const result = run(...args);
+      return isSubscription && typeof result === 'function' ? track(result as () => void) : result;
+    };
+  }
+
+  const api = new Proxy({} as WorkspaceApi, {
+    get(_, name) {
+      const member: unknown = Reflect.get(bridge, name);
+      if (typeof member !== 'function') return member;
+      const known = operations.get(name) ?? operation(name, member.bind(bridge));
+      operations.set(name, known);
+      return known;
+    },
+    has: (_, name) => name in bridge,
+  });
+
+  return {
+    api,
+    dispose() {
+      if (disposed) return;
+      disposed = true;
+      runAll([...cleanups]);
+    },
+  };
+}
+
+/** The calls that do not go straight to the bridge. */
+function orderedOperations(bridge: WorkspaceApi): Record<string, Operation> {
+  const sync = createMetadataSync(bridge);
+  const saveMetadata = (...args: Parameters<WorkspaceApi['saveAssetMetadata']>) =>
+    sync.save(args[0], () => bridge.saveAssetMetadata(...args));
+  const saveState = (...args: Parameters<WorkspaceApi['saveAssetState']>) => {
+    const save = () => bridge.saveAssetState(...args);
+    const options = args[2];
+    const isAnnounced = options?.preserveMetadata === true || Boolean(options?.preserveMetadataKeys?.length);
+    return isAnnounced ? sync.save(args[0], save) : save();
+  };
+  return {
+    saveAssetMetadata: saveMetadata,
+    saveAssetState: saveState,
+    onMetadataUpdated: sync.subscribe,
+  } as Record<string, Operation>;
+}
+
+function runAll(cleanups: (() => void)[]): void {
+  const errors: unknown[] = [];
+  for (const cleanup of cleanups) {
+    try {
+      cleanup();
+    } catch (error) {
+      errors.push(error);
+    }
+  }
+  if (errors.length > 0) console.error(new AggregateError(errors, 'Renderer subscription cleanup failed:'));
+}

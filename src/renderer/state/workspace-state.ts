@@ -40,6 +40,8 @@ export interface WorkspaceState {
     draggedAssetPaths: string[];
     toRevisePaths: Set<AssetKey>;
     showingToRevise: boolean;
+    /** Stands in the content header in place of "n / m assets match"; set it with `showFolderNotice`. */
+    folderNotice?: { text: string; scanRequest: string | null } | null;
   };
   inspector: {
     inspectorLayoutReady: boolean;

@@ -28,6 +28,8 @@ export interface GalleryController {
   ensureInspectorAssetDetails(asset: AssetRecord): Promise<void>;
   focusSelectedAsset(): void;
 
+  /** Puts an asset into the showcase's hero, with its tag; an asset that is there already stays untouched. */
+  showInHero(asset: AssetRecord): void;
   /** The hero's main element for an asset. */
   showcaseMedia(asset: AssetRecord): HTMLElement;
   loadShowcaseVideoPoster(video: HTMLVideoElement, asset: AssetRecord): void;

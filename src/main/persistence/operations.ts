@@ -39,6 +39,8 @@ export interface LibraryFile {
     stat: { size: number; mtimeMs: number },
     technical: TechnicalMetadata,
   ): void;
+  /** Runs synchronous work whose writes become one commit; when it throws, none of them is kept. */
+  inOneCommit<Result>(work: () => Result): Result;
   close(): void;
 }
 

@@ -1,0 +1,48 @@
+/** What the agencies' CSV files share: columns, cells and rows. */
+import type { AssetMetadata } from '../records/asset.ts';
+import { itemsOf, textOf } from '../rules/text.ts';
+
+/** An `AssetRecord`, or the same facts from an upload job. */
+export interface CsvAsset {
+  name: string;
+  metadata?: AssetMetadata | null | undefined;
+  isVideo?: boolean | undefined;
+  /** The name under which the file was uploaded. */
+  remoteFilename?: string | null | undefined;
+  /** The JPEG with which Dreamstime receives a vector. */
+  dreamstimeCounterpartName?: string | null | undefined;
+  epsJpegCompanionPath?: string | null | undefined;
+}
+
+/** A header with the rule for its cells. */
+export type CsvColumn<Asset = CsvAsset> = readonly [header: string, value: (asset: Asset) => unknown];
+
+/** The file's text: a header row, then a row for each asset. Every row ends with CR LF. */
+export function buildCsv<Asset>(
+  columns: readonly CsvColumn<Asset>[],
+  assets: readonly Asset[] | null | undefined,
+  cell: (text: string) => string = quoted,
+): string {
+  const rows = [
+    columns.map(([header]) => header),
+    ...(assets ?? []).map((asset) => columns.map(([, value]) => value(asset))),
+  ];
+  return rows.map((row) => `${row.map((value) => cell(textOf(value))).join(',')}\r\n`).join('');
+}
+
+export function quoted(text: string): string {
+  return `"${text.replaceAll('"', '""')}"`;
+}
+
+export function quotedWhereNeeded(text: string): string {
+  return /[",\r\n]/.test(text) ? quoted(text) : text;
+}
+
+export function keywordsOf(asset: CsvAsset, separator = ','): string {
+  return itemsOf(asset.metadata?.keywords).join(separator);
+}
+
+/** A column that always stays empty. */
+export function emptyColumn(header: string): CsvColumn {
+  return [header, () => ''];
+}

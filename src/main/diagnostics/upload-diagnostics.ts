@@ -1,0 +1,84 @@
+import type { UploadDiagnosticEvent, UploadFailureDiagnostic } from '../../shared/records/upload.ts';
+import { anonymiseDetails } from './anonymise.ts';
+import { redactValue } from './redaction.ts';
+
+export type UploadLog = (level: 'info' | 'warn' | 'error', event: string, details?: Record<string, unknown>) => void;
+
+export interface UploadDiagnostics {
+  /** Writes one upload event to the console and keeps it, anonymised, with its attempt. */
+  uploadLog: UploadLog;
+  /** The kept failed attempts, newest first. */
+  getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
+  /** Closes a job's open attempt without keeping it. */
+  discardUploadDiagnostic(jobId: number): void;
+}
+
+interface Dependencies {
+  logger?: Pick<Console, 'info' | 'warn' | 'error'>;
+  /** Null while no library is open. */
+  getStore(): { record(failure: UploadFailureDiagnostic): void; list(): UploadFailureDiagnostic[] } | null;
+}
+
+interface Attempt {
+  attempt: number;
+  agency: string;
+  filename: string;
+  startedAt: string;
+  events: UploadDiagnosticEvent[];
+}
+
+const MAX_EVENTS = 160;
+const MAX_RECENT = 3;
+const closingEvents = new Set(['job.failed', 'job.completed', 'job.deferred-paused', 'job.deferred-network']);
+
+export function createUploadDiagnostics({ logger = console, getStore }: Dependencies): UploadDiagnostics {
+  const open = new Map<number, Attempt>();
+  let started = 0;
+  let recent: UploadFailureDiagnostic[] = [];
+
+  const keepFailure = ({ filename: _, ...attempt }: Attempt) => {
+    const failure = { ...attempt, failedAt: now() };
+    recent = [failure, ...recent].slice(0, MAX_RECENT);
+    try {
+      getStore()?.record(failure);
+    } catch (error) {
+      logger.warn('Could not persist upload failure diagnostics:', messageOf(error));
+    }
+  };
+
+  const capture = (level: string, event: string, details: Record<string, unknown>) => {
+    const jobId = Number(details.jobId);
+    if (!Number.isInteger(jobId) || jobId <= 0) return;
+    if (event === 'job.started') open.set(jobId, newAttempt(++started, details));
+    const attempt = open.get(jobId);
+    if (!attempt) return;
+    attempt.events.push({ at: now(), level, event, details: anonymiseDetails(details, attempt.filename) });
+    if (attempt.events.length > MAX_EVENTS) attempt.events.splice(1, attempt.events.length - MAX_EVENTS);
+    if (event === 'job.failed') keepFailure(attempt);
+    if (closingEvents.has(event)) open.delete(jobId);
+  };
+
+  return {
+    uploadLog: (level, event, details = {}) => {
+      capture(level, event, details);
+      logger[level](`[Ferlane upload] ${now()} ${event}`, redactValue(details));
+    },
+    getRecentFailedUploadDiagnostics: () => {
+      try {
+        return getStore()?.list() ?? recent;
+      } catch {
+        return recent;
+      }
+    },
+    discardUploadDiagnostic: (jobId) => {
+      open.delete(jobId);
+    },
+  };
+}
+
+function newAttempt(attempt: number, { agency, filename }: Record<string, unknown>): Attempt {
+  return { attempt, agency: String(agency ?? ''), filename: String(filename ?? ''), startedAt: now(), events: [] };
+}
+
+const now = () => new Date().toISOString();
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,41 @@
+import type { AccountState } from '../../../shared/records/account.ts';
+
+/** The main process's only client of Ferlane's server. Nobody else ever sees the session token. */
+export interface AccountService {
+  status(): AccountState;
+  /** A user is signed in and the server confirmed it lately. */
+  isAuthenticated(): boolean;
+  /** The same; a session that is valid but was not confirmed lately (the computer slept) is checked first. */
+  confirmSession(): Promise<boolean>;
+  isOnline(): boolean;
+  restore(): Promise<AccountState>;
+  login(credentials: { email: string; password: string }): Promise<AccountState>;
+  logout(): Promise<AccountState>;
+  refresh(): Promise<AccountState>;
+  generationRequest(
+    action: string,
+    body?: Record<string, unknown>,
+    options?: { signal?: AbortSignal },
+  ): Promise<unknown>;
+  reportUploadResult(body: Record<string, unknown>): Promise<unknown>;
+  sendBugReport(body: Record<string, unknown>): Promise<unknown>;
+  /** An authorised download: the raw response with its body unread. */
+  authorizedGet(
+    route: string,
+    query?: Record<string, string>,
+    options?: { headers?: Record<string, string>; signal?: AbortSignal },
+  ): Promise<Response>;
+}
+
+/** The login window, the way from sign-in to the workspace, and back when the session ends. */
+export interface AccountWindows {
+  start(): Promise<void>;
+  showLogin(): void;
+  changed(state: AccountState): void;
+  activate(): void;
+}
+
+/** What happens between sign-in and workspace; the error is a code of the login page's table. */
+export type PrepareWorkspace = (options: {
+  report(progress: { label: string; percent: number }): void;
+}) => Promise<{ ready: boolean; error?: string }>;

@@ -1,0 +1,118 @@
+import { join } from 'node:path';
+import type { Desktop, DesktopWindow, WindowOptions } from '../../desktop/types.ts';
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import type { InspectorSelection } from '../../shared/records/window.ts';
+import type { WorkspaceGroup } from '../ipc/caller.ts';
+import type { PageMessages } from '../ipc/page-messages.ts';
+import { inspectorBounds } from './inspector-bounds.ts';
+import { guardWindow, restrictPermissions } from './window-guard.ts';
+
+interface Dependencies extends Pick<Desktop, 'windows' | 'screen' | 'opener' | 'session'> {
+  messages: PageMessages;
+  appRoot: string;
+}
+
+/** The workspace window, the detached inspector (the same page), and what the two tell each other. */
+export function createWindows(dependencies: Dependencies): {
+  createWindow(): void;
+  handlers: WorkspaceGroup<'windows'>;
+} {
+  const { windows, messages, appRoot, session } = dependencies;
+  const page = join(appRoot, 'src/renderer/index.html');
+  let main: DesktopWindow | null = null;
+  let inspector: DesktopWindow | null = null;
+  let isRestricted = false;
+
+  const open = (options: Pick<WindowOptions, 'width' | 'height' | 'title'> & Partial<WindowOptions>) => {
+    const window = windows.create({
+      icon: join(appRoot, 'Icons/ferlane.png'),
+      backgroundColor: '#111518',
+      preload: join(appRoot, 'src/renderer/preload-workspace.js'),
+      ...options,
+    });
+    guardWindow(window, { opener: dependencies.opener, page });
+    return window;
+  };
+
+  const createWindow = () => {
+    const window = open({
+      width: 1500,
+      height: 930,
+      minWidth: 1120,
+      minHeight: 720,
+      title: 'Ferlane',
+      fullScreen: true,
+    });
+    if (!isRestricted) restrictPermissions(session);
+    isRestricted = true;
+    main = window;
+    load(window, page);
+    window.on('closed', () => {
+      if (main === window) main = null;
+      // A hidden portal window would keep the program running unseen.
+      if (process.platform !== 'darwin')
+        windows
+          .all()
+          .filter(isHiddenWorker)
+          .forEach((worker) => worker.destroy());
+    });
+  };
+
+  const openInspector = async (selection: InspectorSelection) => {
+    const bounds = inspectorBounds(await dependencies.screen.displays());
+    const window = open({ ...bounds, minWidth: 420, minHeight: 520, title: 'Ferlane — Inspector', show: false });
+    inspector = window;
+    const stop = window.on('loaded', () => {
+      stop();
+      messages.to(window, 'onInspectorSelection', selection);
+    });
+    window.on('closed', () => {
+      if (inspector === window) inspector = null;
+      messages.to(main, 'onInspectorClosed');
+    });
+    load(window, page, {
+      inspector: '1',
+      asset: selection.sourcePath,
+      directory: selection.directory,
+      selection: JSON.stringify(selection.selectedPaths),
+    });
+  };
+
+  const handlers: WorkspaceGroup<'windows'> = {
+    openDetachedInspector: async (_caller, sourcePath, directory, selectedPaths, selectedAssets) => {
+      const selection = {
+        sourcePath: sourcePath || '',
+        directory: directory || '',
+        selectedPaths: texts(selectedPaths),
+        selectedAssets: snapshots(selectedAssets),
+      };
+      if (!inspector) await openInspector(selection);
+      else {
+        inspector.focus();
+        if (selection.sourcePath) messages.to(inspector, 'onInspectorSelection', selection);
+      }
+      return true;
+    },
+    markInspectorReady: ({ window }) => {
+      if (window === inspector) window.show();
+    },
+    notifyAssetSelection: ({ window }, selection) => {
+      messages.to(window === main ? inspector : main, 'onInspectorSelection', selection);
+    },
+    requestGalleryNavigation: (_caller, key) => messages.to(main, 'onGalleryNavigation', key),
+    requestInspectorClose: ({ window }) => {
+      if (window === inspector) window.close();
+    },
+  };
+  return { createWindow, handlers };
+}
+
+function load(window: DesktopWindow, page: string, query?: Record<string, string>): void {
+  window.loadPage(page, query).catch((error) => console.warn('Unable to load the workspace page:', error.message));
+}
+
+const isHiddenWorker = (window: DesktopWindow) => window.isFerlaneWorker && !window.isVisible();
+const texts = (list: unknown): string[] =>
+  Array.isArray(list) ? list.filter((entry): entry is string => typeof entry === 'string') : [];
+const snapshots = (list: unknown): AssetRecord[] =>
+  Array.isArray(list) ? list.filter((entry): entry is AssetRecord => typeof entry?.path === 'string') : [];

@@ -1,0 +1,47 @@
+import { basename, dirname, join } from 'node:path';
+import { reportMissingProgram } from './missing-program.ts';
+import { firstExisting, placesOnPath } from './program-search.ts';
+
+export interface FfmpegPlaces {
+  /** The program folder; an FFmpeg shipped with the program lies in its `vendor` folder. */
+  appRoot?: string;
+  /** The installed application's resources folder. */
+  resourcesFolder?: string | undefined;
+  platform?: NodeJS.Platform;
+  env?: NodeJS.ProcessEnv;
+}
+
+/**
+ * The FFmpeg program to run: the first of the known places that exists, else its bare name, which then
+ * fails when it is started. Never fails itself.
+ */
+export function locateFfmpeg(places: FfmpegPlaces = {}): string {
+  const { platform = process.platform, env = process.env } = places;
+  const name = platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg';
+  const found = firstExisting([...settledPlaces(name, places, env, platform), ...placesOnPath(name, env.PATH)]);
+  if (!found) reportMissingProgram('FFmpeg', 'videos get no pictures, playback copies and audio checks.');
+  return found ?? name;
+}
+
+/** The ffprobe beside a located FFmpeg; null when there is none, or only FFmpeg's bare name is known. */
+export function locateFfprobe(ffmpeg: string): string | null {
+  if (basename(ffmpeg) === ffmpeg) return null;
+  const name = ffmpeg.toLowerCase().endsWith('.exe') ? 'ffprobe.exe' : 'ffprobe';
+  return firstExisting([join(dirname(ffmpeg), name)]) ?? null;
+}
+
+function settledPlaces(
+  name: string,
+  { appRoot, resourcesFolder }: FfmpegPlaces,
+  env: NodeJS.ProcessEnv,
+  platform: NodeJS.Platform,
+): (string | undefined)[] {
+  return [
+    env.FERLANE_FFMPEG_PATH,
+    env.PELLWICK_FFMPEG_PATH,
+    resourcesFolder && join(resourcesFolder, 'ffmpeg', name),
+    resourcesFolder && join(resourcesFolder, name),
+    appRoot && join(appRoot, 'vendor', name),
+    ...(platform === 'darwin' ? ['/opt/homebrew/bin/ffmpeg', '/usr/local/bin/ffmpeg'] : []),
+  ];
+}

@@ -1,0 +1,39 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { reportMissingProgram } from './missing-program.ts';
+import { firstExisting, placesOnPath } from './program-search.ts';
+
+/** The installed Ghostscript, or null. */
+export function ghostscriptExecutable(
+  platform: NodeJS.Platform = process.platform,
+  env: NodeJS.ProcessEnv = process.env,
+): string | null {
+  const found = firstExisting(platform === 'win32' ? windowsPlaces(env) : unixPlaces(env));
+  if (!found) reportMissingProgram('Ghostscript', 'EPS and Illustrator files without an embedded preview get none.');
+  return found ?? null;
+}
+
+function unixPlaces(env: NodeJS.ProcessEnv): string[] {
+  return ['/opt/homebrew/bin/gs', '/usr/local/bin/gs', '/usr/bin/gs', ...placesOnPath('gs', env.PATH)];
+}
+
+function windowsPlaces(env: NodeJS.ProcessEnv): string[] {
+  const installed = [env.ProgramFiles, env['ProgramFiles(x86)']].flatMap((root) => (root ? versions(root) : []));
+  return [
+    ...installed.flatMap((folder) => ['gswin64c.exe', 'gswin32c.exe'].map((name) => join(folder, 'bin', name))),
+    ...['gswin64c.exe', 'gswin32c.exe', 'gs.exe'].flatMap((name) => placesOnPath(name, env.PATH)),
+  ];
+}
+
+/** Its version folders below an install root, the newest first. */
+function versions(root: string): string[] {
+  const folder = join(root, 'gs');
+  const newestFirst = (a: string, b: string) => b.localeCompare(a, 'en', { numeric: true });
+  try {
+    return readdirSync(folder)
+      .sort(newestFirst)
+      .map((version) => join(folder, version));
+  } catch {
+    return [];
+  }
+}

@@ -36,18 +36,29 @@ export function ownWords(text: string, className = ''): HTMLSpanElement {
   return element('span', { className, translate: 'no' }, text);
 }
 
-/** A line icon on a 16 × 16 field, in the colour of the text around it. */
-export function lineIcon(...paths: string[]): SVGSVGElement {
-  const icon = document.createElementNS(SVG, 'svg');
-  icon.setAttribute('viewBox', '0 0 16 16');
-  icon.setAttribute('class', 'line-icon');
-  icon.setAttribute('aria-hidden', 'true');
-  for (const data of paths) {
-    const path = document.createElementNS(SVG, 'path');
-    path.setAttribute('d', data);
-    icon.append(path);
-  }
-  return icon;
+/** The pictures that `index.html` defines once. */
+export type IconName =
+  | 'search'
+  | 'rows'
+  | 'ribbon'
+  | 'bookmark'
+  | 'color-group'
+  | 'refresh'
+  | 'wallet'
+  | 'settings'
+  | 'agencies'
+  | 'upload'
+  | 'quit'
+  | 'paste';
+
+export function icon(name: IconName): SVGSVGElement {
+  const picture = document.createElementNS(SVG, 'svg');
+  picture.setAttribute('class', 'icon');
+  picture.setAttribute('aria-hidden', 'true');
+  const use = document.createElementNS(SVG, 'use');
+  use.setAttribute('href', `#icon-${name}`);
+  picture.append(use);
+  return picture;
 }
 
 const PLAIN_ATTRIBUTES = new Set(['role', 'for', 'translate', 'popover']);

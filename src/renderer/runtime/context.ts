@@ -67,6 +67,7 @@ export interface WorkspaceBindings
       | 'persistAssetState'
       | 'saveMetadataForAsset'
       | 'changeAssets'
+      | 'loadAssetDetails'
       | 'confirmUploadedStatusReset'
       | 'editorialPrefix'
       | 'editorialPrefixForTitle'

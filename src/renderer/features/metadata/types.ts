@@ -1,26 +1,61 @@
-import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, MetadataUpdate } from '../../../shared/records/asset.ts';
 import type { AssetKey } from '../../runtime/keys.ts';
 
-/** A change of one asset's metadata: only the fields that it sets. */
-export type MetadataChange = (asset: AssetRecord) => Partial<AssetMetadata> | null;
+/** Metadata fields to set; a field that is present but undefined is removed. */
+export type MetadataPatch = { [Field in keyof AssetMetadata]?: AssetMetadata[Field] | undefined };
+
+/**
+ * The fields to set on one asset, or null to leave it alone. It may run again on a newer copy of the
+ * record, so it must give the same result there: add a keyword unless it is present, and so on.
+ */
+export type MetadataChange = (asset: AssetRecord) => MetadataPatch | null;
+
+/** What a change to many assets did. */
+export interface ChangedAssets {
+  keys: AssetKey[];
+  /** Puts each old value back where the change's own value still stands. */
+  undo(): Promise<ChangedAssets>;
+}
+
+export interface SaveOptions {
+  /** Reject instead of answering false. The failure is shown either way. */
+  reportFailure?: boolean;
+  /** Only Getty's own fields changed: the file's tags stay as they are. */
+  gettyOnly?: boolean;
+}
+
+/** Saves assets without losing an edit to an older copy of the record. */
+export interface MetadataSaves {
+  /**
+   * Saves the asset's metadata and delivery state. Nothing is sent before the asset's stored details
+   * are known: what changed here is then laid over them. Answers nothing for an asset without a path
+   * and for an unavailable file.
+   */
+  persistAssetMetadata(asset: AssetRecord, options?: SaveOptions): Promise<boolean> | undefined;
+  persistAssetState(asset: AssetRecord, preserveGenerated?: boolean): Promise<boolean>;
+  /**
+   * The one road for changes to many. Assets whose details are loaded hold the change when the call
+   * returns, the others as soon as their details are read. Settles when every save is under way;
+   * failed ones are shown in one message.
+   */
+  changeAssets(keys: readonly AssetKey[], change: MetadataChange): Promise<ChangedAssets>;
+  /** The current records with their details; missing ones are read first, unreadable ones left out. */
+  loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]>;
+  /**
+   * A record that came by a slower road (another window, a scan), with what was edited here meanwhile.
+   */
+  withLatestEdits(asset: AssetRecord): AssetRecord;
+  /** Takes over what another save stored. Answers the asset when that changed its record. */
+  applyMetadataUpdate(update: MetadataUpdate): AssetRecord | null;
+}
 
 /** Shows the active asset's metadata, and saves whatever is edited to the asset it was typed for. */
-export interface MetadataController {
+export interface MetadataController extends MetadataSaves {
   /** The base of the action `renderInspector`. */
   renderInspectorBase(): void;
   setInspectorTextField(input: HTMLInputElement | HTMLTextAreaElement, value: unknown): void;
   /** Saves what the form holds for this asset; never fails. */
-  saveMetadataForAsset(asset: AssetRecord): void;
-  persistAssetMetadata(
-    asset: AssetRecord,
-    options?: { reportFailure?: boolean; gettyOnly?: boolean },
-  ): Promise<boolean> | undefined;
-  persistAssetState(asset: AssetRecord, preserveGenerated?: boolean): Promise<boolean>;
-  /**
-   * The one road for changes to many: loads missing details, applies the change to the current
-   * records and saves them. Answers the keys that were changed.
-   */
-  changeAssets(keys: readonly AssetKey[], change: MetadataChange): Promise<AssetKey[]>;
+  saveMetadataForAsset(asset: AssetRecord | undefined): void;
   confirmUploadedStatusReset(assets: AssetRecord[], agency: string, target: string): true | Promise<boolean>;
   hydrateAssetDeliveryStates(assets?: AssetRecord[]): void;
   editorialDate(asset: AssetRecord): string;

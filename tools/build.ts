@@ -8,40 +8,46 @@ import { type BuildOptions, build } from 'esbuild';
  */
 export async function buildProgram(outdir = 'dist'): Promise<void> {
   rmSync(outdir, { recursive: true, force: true });
-  const common: BuildOptions = { bundle: true, outdir, outbase: '.', logLevel: 'error', sourcemap: 'linked' };
   await Promise.all([
     build({
-      ...common,
+      ...common(outdir),
       entryPoints: ['src/main/main.ts', ...filesIn('src/main', /\.worker\.ts$/)],
       platform: 'node',
       format: 'esm',
       packages: 'external',
     }),
-    // Classic scripts: pages opened from files may not load modules.
-    build({
-      ...common,
-      entryPoints: filesIn('src/renderer', /^(index|preload-.+|head-.+)\.ts$/),
-      platform: 'browser',
-      format: 'iife',
-      target: 'chrome120',
-    }),
-    build({
-      ...common,
-      entryPoints: filesIn('src', /\.page\.ts$/),
-      platform: 'browser',
-      format: 'iife',
-      target: 'chrome120',
-    }),
+    buildPages(outdir),
   ]);
-  for (const file of filesIn('src', /\.(html|css|woff2|svg|png|ico|icns)$/)) copy(file, join(outdir, file));
   if (existsSync('Icons')) cpSync('Icons', join(outdir, 'Icons'), { recursive: true });
   copy('package.json', join(outdir, 'package.json'));
+}
+
+/** The pages alone, as a browser can open them. */
+export async function buildPages(outdir: string): Promise<void> {
+  // Classic scripts: pages opened from files may not load modules.
+  await build({
+    ...common(outdir),
+    entryPoints: [...filesIn('src/renderer', /^(index|preload-.+|head-.+)\.ts$/), ...filesIn('src', /\.page\.ts$/)],
+    platform: 'browser',
+    format: 'iife',
+    target: 'chrome120',
+  });
+  for (const file of filesIn('src', /\.(html|css|woff2|svg|png|ico|icns)$|license\.txt$/))
+    copy(file, join(outdir, file));
 }
 
 export async function main(): Promise<number> {
   await buildProgram();
   return 0;
 }
+
+const common = (outdir: string): BuildOptions => ({
+  bundle: true,
+  outdir,
+  outbase: '.',
+  logLevel: 'error',
+  sourcemap: 'linked',
+});
 
 /** The files below a folder whose names match. */
 function filesIn(folder: string, name: RegExp): string[] {

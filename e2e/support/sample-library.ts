@@ -1,0 +1,72 @@
+import { readdirSync, statSync } from 'node:fs';
+import { basename, extname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import sharp from 'sharp';
+import type { AssetRecord, DeliveryState } from '../../src/shared/records/asset.ts';
+import type { FolderNode } from '../../src/shared/records/folder.ts';
+import { drawSamplePhotos, filmSampleVideo } from './sample-photos.ts';
+
+export interface SampleLibrary {
+  folder: FolderNode;
+  assets: AssetRecord[];
+}
+
+const AGENCIES = ['Shutterstock', 'Adobe Stock', 'Getty Images / iStock', 'Dreamstime'];
+const STATUSES = ['To upload', 'In queue', 'Uploaded', 'In review', 'Online', 'To correct', 'Rejected'] as const;
+
+/**
+ * A folder of photographs and a video, as a finished scan answers it. `FERLANE_STAGE_PHOTOS` names a
+ * folder of one's own photographs to look at instead.
+ */
+export async function sampleLibrary(): Promise<SampleLibrary> {
+  const own = process.env.FERLANE_STAGE_PHOTOS;
+  const directory = own ?? join('.cache', 'stage', 'October submission');
+  if (!own) await drawSamplePhotos(directory);
+  const photos = readdirSync(directory).filter((name) => /\.(jpe?g|png)$/i.test(name));
+  const video = await filmSampleVideo(join('.cache', 'stage', 'open_sea_noon.mp4'));
+  const files = [...photos.map((name) => join(directory, name)), video];
+  const assets = await Promise.all(files.map(assetRecord));
+  return { folder: { name: 'October submission', path: '/Photos/2024/October submission', children: [] }, assets };
+}
+
+async function assetRecord(file: string, index: number): Promise<AssetRecord> {
+  const isVideo = extname(file) === '.mp4';
+  const size = isVideo ? { width: 960, height: 540 } : await sharp(file).metadata();
+  const name = basename(file);
+  const path = `/Photos/2024/October submission/${name}`;
+  const day = new Date(Date.UTC(2024, 8, 28 - index, 16, 20)).toISOString();
+  return {
+    id: path,
+    name,
+    path,
+    url: pathToFileURL(file).href,
+    type: extname(name).slice(1).toUpperCase(),
+    size: statSync(file).size * 40,
+    modified: day,
+    created: day,
+    isVideo,
+    detailsLoaded: true,
+    metadata: {
+      title: `Evening light over ${name.split('_')[0]} and the open land behind it`,
+      description: 'Low sun above quiet country in late summer',
+      keywords: ['sunset', 'landscape', 'calm', 'horizon', 'summer', 'travel', 'nature', 'outdoors', 'light'],
+      location: 'Algarve, Portugal',
+      gettyKeywords: ['sunset', 'landscape'],
+    },
+    technical: {
+      width: size.width ?? null,
+      height: size.height ?? null,
+      captured: day,
+      camera: 'Nordlicht N5',
+      colorSpace: 'sRGB',
+      coordinates: '37.080000, -8.670000',
+      ...(isVideo && { duration: 3, frameRate: 25, codec: 'h264', hasAudio: true, audioSilent: false }),
+    },
+    delivery: deliveryState(index),
+  };
+}
+
+function deliveryState(index: number): DeliveryState {
+  const status = (agency: number) => STATUSES[(index * (agency + 1)) % STATUSES.length] ?? 'To upload';
+  return { metadataReady: true, agencies: Object.fromEntries(AGENCIES.map((name, agency) => [name, status(agency)])) };
+}

@@ -1,0 +1,205 @@
+import { accessSync, constants, mkdirSync, rmSync } from 'node:fs';
+import { delimiter, join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { type WorkspaceApi, type WorkspaceBroadcasts, workspaceBridge } from '../../src/shared/bridge/workspace.ts';
+import type { AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
+import { buildPages } from '../../tools/build.ts';
+import { type SampleLibrary, sampleLibrary } from './sample-library.ts';
+
+type Requests = { [Name in keyof WorkspaceApi as Name extends `on${string}` ? never : Name]: WorkspaceApi[Name] };
+/** What the main process would answer, method by method. */
+export type Answers = {
+  [Name in keyof Requests]?: (
+    ...args: Parameters<Requests[Name]>
+  ) => Awaited<ReturnType<Requests[Name]>> | Promise<Awaited<ReturnType<Requests[Name]>>>;
+};
+
+export interface StageOptions {
+  theme?: 'light' | 'dark' | 'dracula' | 'monokai' | 'neon' | 'coffee';
+  width?: number;
+  height?: number;
+  /** Further entries of the page's storage. */
+  storage?: Record<string, string>;
+  /** The page's query, for the detached inspector. */
+  query?: Record<string, string>;
+  /** Stand above the sample library's answers; every other method answers that there is nothing to show. */
+  answers?: Answers;
+}
+
+export interface Stage {
+  page: Page;
+  library: SampleLibrary;
+  /** Tells the page what the main process would tell it. */
+  tell<Name extends keyof WorkspaceBroadcasts>(name: Name, ...args: WorkspaceBroadcasts[Name]): Promise<void>;
+  /** The arguments of every call of a method so far. */
+  calls(name: keyof WorkspaceApi): unknown[][];
+  /** Errors and warnings of the page's console, in order. */
+  complaints: string[];
+  /** Saves `.cache/stage/<name>.png` and answers its path. */
+  screenshot(name: string): Promise<string>;
+  close(): Promise<void>;
+}
+
+const cache = resolve('.cache', 'stage');
+let pages: Promise<string> | null = null;
+
+/** Opens the workspace page in a headless browser, with a typed double in place of the main process. */
+export async function openStage(options: StageOptions = {}): Promise<Stage> {
+  const [directory, library] = await Promise.all([builtPages(), sampleLibrary()]);
+  const browser = await chromium.launch({ executablePath: browserPath(), args: ['--allow-file-access-from-files'] });
+  try {
+    return await openPage(browser, directory, library, options);
+  } catch (error) {
+    await browser.close();
+    throw error;
+  }
+}
+
+async function openPage(browser: Browser, directory: string, library: SampleLibrary, options: StageOptions) {
+  const { theme = 'light', width = 1500, height = 930, storage = {}, query = {} } = options;
+  const page = await browser.newPage({ viewport: { width, height } });
+  page.setDefaultTimeout(15_000);
+  const complaints: string[] = [];
+  page.on('pageerror', (error) => complaints.push(String(error.stack ?? error)));
+  page.on('console', (message) => {
+    if (['error', 'warning'].includes(message.type())) complaints.push(message.text());
+  });
+
+  const calls: { name: string; args: unknown[] }[] = [];
+  const tell = async (name: string, ...args: unknown[]) => {
+    await page.evaluate(([to, values]) => Reflect.get(window, 'stageTell')(to, values), [name, args] as const);
+  };
+  const answers: Record<string, unknown> = { ...libraryAnswers(library, tell), ...options.answers };
+  await page.exposeFunction('stageCall', async (name: string, args: unknown[]) => {
+    calls.push({ name, args });
+    const answer = answers[name];
+    return typeof answer === 'function' ? await answer(...args) : null;
+  });
+  await page.addInitScript(installBridge, { kinds: methodKinds(), storage: { 'ferlane.theme': theme, ...storage } });
+
+  const address = pathToFileURL(join(directory, 'src/renderer/index.html'));
+  address.search = new URLSearchParams(query).toString();
+  await page.goto(address.href);
+  await page.locator('html[data-renderer-ready="true"]').waitFor({ state: 'attached' });
+
+  return {
+    page,
+    library,
+    complaints,
+    tell,
+    calls: (name: string) => calls.filter((call) => call.name === name).map(({ args }) => args),
+    async screenshot(name: string) {
+      mkdirSync(cache, { recursive: true });
+      const path = join(cache, `${name}.png`);
+      await page.screenshot({ path });
+      return path;
+    },
+    close: () => browser.close(),
+  } as Stage;
+}
+
+/** Runs in the page before its own scripts: every method of the bridge, answered by `stageCall`. */
+function installBridge({ kinds, storage }: { kinds: Record<string, string>; storage: Record<string, string> }): void {
+  const call = Reflect.get(window, 'stageCall') as (name: string, args: unknown[]) => Promise<unknown>;
+  const listeners = new Map<string, Set<(...args: unknown[]) => void>>();
+  const subscribe = (name: string, listener: (...args: unknown[]) => void) => {
+    const known = listeners.get(name) ?? new Set();
+    listeners.set(name, known.add(listener));
+    return () => known.delete(listener);
+  };
+  const bridge: Record<string, unknown> = {};
+  for (const [name, kind] of Object.entries(kinds)) {
+    bridge[name] =
+      kind === 'subscription'
+        ? (listener: () => void) => subscribe(name, listener)
+        : (...args: unknown[]) => (kind === 'notice' ? void call(name, args) : call(name, args));
+  }
+  const tell = (name: string, args: unknown[]) => {
+    for (const listener of listeners.get(name) ?? []) listener(...args);
+  };
+  for (const [key, value] of Object.entries(storage)) {
+    if (localStorage.getItem(key) === null) localStorage.setItem(key, value);
+  }
+  Object.assign(window, { ferlane: Object.freeze(bridge), stageTell: tell });
+}
+
+/** A small library that keeps what is saved into it while the page is open. */
+function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: unknown[]) => Promise<void>): Answers {
+  const { folder, assets } = library;
+  const preferences = new Map<string, unknown>();
+  const parent = { name: '2024', path: '/Photos/2024', children: [folder] };
+  const find = (path: string) => assets.find((asset) => asset.path === path);
+  let revision = 0;
+  const save = (record: AssetRecord, delivery: AssetRecord['delivery'] | null = null): MetadataUpdate => {
+    const asset = find(record.path);
+    revision += 1;
+    if (asset) Object.assign(asset, { metadata: record.metadata ?? {}, ...(delivery && { delivery }) });
+    return { path: record.path, metadata: record.metadata ?? {}, ...(delivery && { delivery }), revision };
+  };
+
+  return {
+    getAppPreference: (key) => preferences.get(key) ?? null,
+    saveAppPreference: (key, value) => Boolean(preferences.set(key, value)),
+    getAgencyInclusion: () => null,
+    getFavorites: () => [],
+    getAddedFolders: () => [parent],
+    setAddedFolders: (folders) => folders,
+    getWorkingFolders: () => [{ name: folder.name, path: folder.path }],
+    setWorkingFolders: (folders) => folders,
+    getLastOpenedFolder: () => folder.path,
+    checkAvailability: (folders) => folders.map(({ path }) => ({ path, available: true })),
+    countFolderAssets: (folders) =>
+      folders.map(({ path }) => ({ path, count: path === folder.path ? assets.length : 0 })),
+    async loadDirectory(directory, requestId) {
+      if (directory !== folder.path) return { directory, folders: [folder], assets: [] };
+      await tell('onScanCount', { directory, count: assets.length, requestId });
+      await tell('onScanAssets', { directory, requestId, assets });
+      return { directory, folders: [], assets };
+    },
+    getCachedDirectoryAssets: () => [],
+    inspectAsset: (path) => find(path) ?? null,
+    getThumbnail: (path) => (find(path)?.isVideo === false ? (find(path)?.url ?? null) : null),
+    getDisplayPreview: (path) => find(path)?.url ?? null,
+    async saveAssetMetadata(record, delivery) {
+      const update = save(record, delivery);
+      await tell('onMetadataUpdated', update);
+      return { ok: true, databaseSaved: true, revision: update.revision ?? 0 };
+    },
+    saveAssetState: (record, delivery) => Boolean(save(record, delivery)),
+    getUploadJobs: () => [],
+    getUploadQueueItems: () => [],
+  };
+}
+
+function methodKinds(): Record<string, string> {
+  const groups = Object.values(workspaceBridge).flatMap((group) => Object.entries(group));
+  return Object.fromEntries(groups.map(([name, { kind }]) => [name, kind]));
+}
+
+/** The pages as they are now, built once in each test process, apart from the program's own folder. */
+function builtPages(): Promise<string> {
+  const directory = join(cache, `pages-${process.pid}`);
+  if (!pages) {
+    process.once('exit', () => rmSync(directory, { recursive: true, force: true }));
+    pages = buildPages(directory).then(() => directory);
+  }
+  return pages;
+}
+
+function browserPath(): string {
+  const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+  const places = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)));
+  const found = places.find(isExecutable);
+  if (!found) throw new Error('No Chromium was found on the PATH.');
+  return found;
+}
+
+function isExecutable(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

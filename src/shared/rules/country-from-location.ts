@@ -1,37 +1,33 @@
+import { countryNames } from './country-names.ts';
 import { textOf } from './text.ts';
 
-/** The officially assigned ISO 3166-1 codes, in alphabetical order. */
-const REGIONS = `
-  AD AE AF AG AI AL AM AO AQ AR AS AT AU AW AX AZ BA BB BD BE BF BG BH BI BJ BL BM BN BO BQ BR BS BT BV BW BY BZ
-  CA CC CD CF CG CH CI CK CL CM CN CO CR CU CV CW CX CY CZ DE DJ DK DM DO DZ EC EE EG EH ER ES ET FI FJ FK FM FO FR
-  GA GB GD GE GF GG GH GI GL GM GN GP GQ GR GS GT GU GW GY HK HM HN HR HT HU ID IE IL IM IN IO IQ IR IS IT JE JM JO JP
-  KE KG KH KI KM KN KP KR KW KY KZ LA LB LC LI LK LR LS LT LU LV LY
-  MA MC MD ME MF MG MH MK ML MM MN MO MP MQ MR MS MT MU MV MW MX MY MZ NA NC NE NF NG NI NL NO NP NR NU NZ OM
-  PA PE PF PG PH PK PL PM PN PR PS PT PW PY QA RE RO RS RU RW SA SB SC SD SE SG SH SI SJ SK SL SM SN SO SR SS ST SV SX
-  SY SZ TC TD TF TG TH TJ TK TL TM TN TO TR TT TV TW TZ UA UG UM US UY UZ VA VC VE VG VI VN VU WF WS YE YT ZA ZM ZW
-`
-  .trim()
-  .split(/\s+/);
-
-const LANGUAGES = ['en', 'nl', 'es', 'de', 'fr', 'it', 'pt'];
-
 /** These win over a country's own name. */
-const ALIASES = { usa: 'US', us: 'US', uk: 'GB', uae: 'AE', 'the netherlands': 'NL' };
+const ALIASES = {
+  usa: 'United States',
+  us: 'United States',
+  uk: 'United Kingdom',
+  uae: 'United Arab Emirates',
+  'the netherlands': 'Netherlands',
+};
 
-/** Everyday names that the Unicode data has replaced or keeps only in a long form. */
+/** Names that the table has replaced or keeps only in a long form. */
 const FORMER_AND_SHORT_NAMES = {
-  turkey: 'TR',
-  'czech republic': 'CZ',
-  'hong kong': 'HK',
-  macau: 'MO',
-  macao: 'MO',
-  'ivory coast': 'CI',
-  burma: 'MM',
-  swaziland: 'SZ',
-  'great britain': 'GB',
-  'east timor': 'TL',
-  'dr congo': 'CD',
-  'democratic republic of the congo': 'CD',
+  turkey: 'Türkiye',
+  'czech republic': 'Czechia',
+  'hong kong': 'Hong Kong SAR China',
+  hongkong: 'Hong Kong SAR China',
+  macau: 'Macao SAR China',
+  macao: 'Macao SAR China',
+  'ivory coast': 'Côte d’Ivoire',
+  burma: 'Myanmar (Burma)',
+  swaziland: 'Eswatini',
+  'great britain': 'United Kingdom',
+  'east timor': 'Timor-Leste',
+  'dr congo': 'Congo - Kinshasa',
+  'democratic republic of the congo': 'Congo - Kinshasa',
+  palestine: 'Palestinian Territories',
+  palestina: 'Palestinian Territories',
+  palastina: 'Palestinian Territories',
 };
 
 /** Enough for the texts of a large library; a full memory starts anew. */
@@ -97,23 +93,14 @@ function folded(text: string): string {
 }
 
 function nameTable(): Map<string, string> {
+  const englishNames = countryNames[0] ?? [];
   const table = new Map<string, string>();
-  const englishNames = regionNames('en');
-  const add = (name: string, region: string) => table.set(name, englishNames.of(region) ?? '');
-  for (const language of LANGUAGES) {
-    const names = regionNames(language);
-    for (const region of REGIONS) {
-      const name = folded(names.of(region) ?? '');
-      if (name) add(name, region);
-    }
+  for (const names of countryNames) {
+    for (const [country, name] of names.entries()) table.set(folded(name), englishNames[country] ?? '');
   }
-  for (const [name, region] of Object.entries(ALIASES)) add(name, region);
-  for (const [name, region] of Object.entries(FORMER_AND_SHORT_NAMES)) {
-    if (!table.has(name)) add(name, region);
+  for (const [name, country] of Object.entries(ALIASES)) table.set(name, country);
+  for (const [name, country] of Object.entries(FORMER_AND_SHORT_NAMES)) {
+    if (!table.has(name)) table.set(name, country);
   }
   return table;
-}
-
-function regionNames(language: string): Intl.DisplayNames {
-  return new Intl.DisplayNames([language], { type: 'region', fallback: 'none' });
 }

@@ -6,7 +6,7 @@ import { characterCount, limits as readinessLimits } from './metadata-readiness.
 import { limits as limits123rf } from './requirements/123rf.ts';
 import { keywordCount } from './requirements/requirement-asset.ts';
 import { limits as storyblocksLimits } from './requirements/storyblocks.ts';
-import { categoryFor } from './requirements/video-hive.ts';
+import { categoryFor, MAXIMUM_KEYWORDS } from './requirements/video-hive.ts';
 import { itemsOf, trimmedText } from './text.ts';
 
 export interface MissingMetadataSummary {
@@ -104,7 +104,7 @@ function videoHiveFindings(metadata: AssetMetadata): Finding[] {
     !isPrice(metadata.price) && 'Price (USD)',
     !isPrice(metadata.priceMultiUse) && 'Price (multi-use)',
     categoryFor(metadata.category) === '' && 'Category',
-    keywordCount(metadata) > 50 && 'Keywords (at most 50)',
+    keywordCount(metadata) > MAXIMUM_KEYWORDS && `Keywords (at most ${MAXIMUM_KEYWORDS})`,
   ];
 }
 

@@ -10,7 +10,7 @@ import {
   type RequirementAsset,
 } from './requirement-asset.ts';
 
-const MAXIMUM_KEYWORDS = 50;
+export const MAXIMUM_KEYWORDS = 50;
 const MOTION_JPEG = /motion\s*-?\s*jpeg|\bmjpg\b/i;
 const CODECS = /photo\s*-?\s*(?:jpeg|png)|^(?:jpeg|png)$|\bh\.?264\b|\bavc\b|prores\s*(?:422(?:\s*hq)?|4444)\b/i;
 

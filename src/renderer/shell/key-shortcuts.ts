@@ -58,7 +58,7 @@ export function createShortcuts(isMac: boolean): Shortcuts {
     actionForEvent: (press, ids) => ids.find((id) => matches(press, id)) ?? null,
     display(binding) {
       const signs = isMac ? SIGNS_ON_MAC : SIGNS_ELSEWHERE;
-      const parts = binding.split('+').map((part) => signs[part] ?? part);
+      const parts = binding.split(/\+(?!$)/).map((part) => signs[part] ?? part);
       return parts.join(isMac ? '' : ' + ');
     },
     set(id, binding) {

@@ -24,3 +24,11 @@ export interface DeliveryRules {
   exclusiveBlocker(asset: AssetRecord, agency: string): string | null;
   exclusiveBlockerMessage(asset: AssetRecord, agency: string): string;
 }
+
+declare module '../../runtime/context.ts' {
+  interface WorkspaceExtensions {
+    /** Why an agency refuses the file's technical details. Absent until those checks have started. */
+    ferlaneAgencyTechnicalIssues?: (asset: AssetRecord, agency: string) => string[];
+    ferlaneHasTechnicalIssues?: (asset: AssetRecord) => boolean;
+  }
+}

@@ -50,11 +50,7 @@ export function createWindows(dependencies: Dependencies): {
     window.on('closed', () => {
       if (main === window) main = null;
       // A hidden portal window would keep the program running unseen.
-      if (process.platform !== 'darwin')
-        windows
-          .all()
-          .filter(isHiddenWorker)
-          .forEach((worker) => worker.destroy());
+      if (process.platform !== 'darwin') for (const worker of windows.all().filter(isHiddenWorker)) worker.destroy();
     });
   };
 

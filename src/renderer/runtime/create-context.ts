@@ -6,7 +6,8 @@ import { createTrackedApi } from './tracked-api.ts';
 
 /** One window's runtime. Its subscriptions end when the page unloads. */
 export function createRendererContext(bridge: WorkspaceApi, host: Window = window): WorkspaceContext {
-  const tracked = createTrackedApi(bridge);
+  const state = createRendererState();
+  const tracked = createTrackedApi(bridge, (path) => state.scan.changedPaths.add(path));
   const dispose = () => {
     host.removeEventListener('beforeunload', dispose);
     tracked.dispose();
@@ -14,7 +15,7 @@ export function createRendererContext(bridge: WorkspaceApi, host: Window = windo
   host.addEventListener('beforeunload', dispose);
   return {
     api: tracked.api,
-    state: createRendererState(),
+    state,
     actions: createActions(),
     // Empty until the shell has put the page together.
     bindings: {} as WorkspaceBindings,

@@ -3,8 +3,11 @@ import { createMetadataSync } from './metadata-sync.ts';
 
 type Operation = (...args: unknown[]) => unknown;
 
-/** The bridge with its subscriptions counted and its metadata saves put in order. */
-export function createTrackedApi(bridge: WorkspaceApi): { api: WorkspaceApi; dispose(): void } {
+/** The bridge with its subscriptions counted and its metadata saves put in order; each save is noted as it begins. */
+export function createTrackedApi(
+  bridge: WorkspaceApi,
+  noteSave: (path: string) => void = () => {},
+): { api: WorkspaceApi; dispose(): void } {
   const cleanups = new Set<() => void>();
   let disposed = false;
 
@@ -17,7 +20,7 @@ export function createTrackedApi(bridge: WorkspaceApi): { api: WorkspaceApi; dis
     return cleanup;
   }
 
-  const ordered = orderedOperations(bridge);
+  const ordered = orderedOperations(bridge, noteSave);
   const operations = new Map<PropertyKey, Operation>();
 
   function operation(name: PropertyKey, call: Operation): Operation {
@@ -51,13 +54,17 @@ export function createTrackedApi(bridge: WorkspaceApi): { api: WorkspaceApi; dis
 }
 
 /** The calls that do not go straight to the bridge. */
-function orderedOperations(bridge: WorkspaceApi): Record<string, Operation> {
+function orderedOperations(bridge: WorkspaceApi, noteSave: (path: string) => void): Record<string, Operation> {
   const sync = createMetadataSync(bridge);
-  const saveMetadata = (...args: Parameters<WorkspaceApi['saveAssetMetadata']>) =>
-    sync.save(args[0], () => bridge.saveAssetMetadata(...args));
+  const saveMetadata = (...args: Parameters<WorkspaceApi['saveAssetMetadata']>) => {
+    if (args[0]?.path) noteSave(args[0].path);
+    return sync.save(args[0], () => bridge.saveAssetMetadata(...args));
+  };
   const saveState = (...args: Parameters<WorkspaceApi['saveAssetState']>) => {
-    const save = () => bridge.saveAssetState(...args);
     const options = args[2];
+    // Derived statuses alone are no change of the user's: a running scan may still overwrite the rest.
+    if (args[0]?.path && !options?.preserveMetadata) noteSave(args[0].path);
+    const save = () => bridge.saveAssetState(...args);
     const isAnnounced = options?.preserveMetadata === true || Boolean(options?.preserveMetadataKeys?.length);
     return isAnnounced ? sync.save(args[0], save) : save();
   };

@@ -39,7 +39,13 @@ export function createRendererState(): WorkspaceState {
       originalImageFitObserver: null,
     },
     delivery: { agencyInclusion: {}, deliveryStates: {}, uploadTargets: {} },
-    scan: { activeScanRequest: null, scanHasVisibleAssets: false, scanComplete: true, startupScanRequest: null },
+    scan: {
+      activeScanRequest: null,
+      scanHasVisibleAssets: false,
+      scanComplete: true,
+      startupScanRequest: null,
+      changedPaths: new Set(),
+    },
     paging: {
       visibleLimit: 0,
       showMoreObserver: null,

@@ -25,6 +25,8 @@ export interface GalleryController {
   assetBatchSizeForViewport(): number;
   finishDirectoryRender(): void;
   refreshRenderedAssetStates(): void;
+  /** Brings what is drawn of one asset up to date: shape, tag, colour group and footer. */
+  refreshDrawnAsset(asset: AssetRecord): void;
   ensureInspectorAssetDetails(asset: AssetRecord): Promise<void>;
   focusSelectedAsset(): void;
 

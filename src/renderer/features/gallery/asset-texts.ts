@@ -1,0 +1,45 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { ui } from '../../runtime/text.ts';
+
+const UNKNOWN_RATIO = 1.5;
+const FLATTEST_RATIO = 5;
+const TALLEST_RATIO = 0.25;
+
+/** Width divided by height, as a card shows it before its picture has arrived. */
+export function assetDisplayRatio({ technical = {} }: AssetRecord): number {
+  const width = technical.displayWidth || technical.width;
+  const height = technical.displayHeight || technical.height;
+  if (!width || !height || !(width > 0) || !(height > 0)) return UNKNOWN_RATIO;
+  return Math.min(FLATTEST_RATIO, Math.max(TALLEST_RATIO, width / height));
+}
+
+/** The file type, or for a video what it brings, a line each. A track not examined yet counts as sound. */
+export function assetTagText({ isVideo, type, technical }: AssetRecord): string {
+  if (!isVideo) return type;
+  return technical?.hasAudio === true && technical.audioSilent !== true ? ui('VIDEO\nAUDIO') : ui('VIDEO');
+}
+
+/** Minutes and seconds: 00:05, 100:05. */
+export function formatListDuration(seconds: unknown): string {
+  if (typeof seconds !== 'number' || !Number.isFinite(seconds) || seconds <= 0) return '';
+  const whole = Math.floor(seconds);
+  return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+/** A date written without a Z is shown as it stands: the day where the picture was taken. */
+export function formatListDate(value: unknown): string {
+  if (!value) return '';
+  const text = String(value);
+  const instant = new Date(text);
+  if (Number.isNaN(instant.getTime())) return '';
+  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)(?!.*Z$)/i.exec(text) ?? [];
+  return dateFormat().format(year ? new Date(Number(year), Number(month) - 1, Number(day)) : instant);
+}
+
+let format: Intl.DateTimeFormat | undefined;
+
+/** Making one takes longer than formatting a thousand dates. */
+function dateFormat(): Intl.DateTimeFormat {
+  format ??= new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' });
+  return format;
+}

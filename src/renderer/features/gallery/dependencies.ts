@@ -1,0 +1,54 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { Query, Toasts } from '../../runtime/context.ts';
+import type { DeliveryRules } from '../agencies/delivery-rules-types.ts';
+import type { FolderLibrary } from '../folders/types.ts';
+import type { SelectionController } from '../selection/types.ts';
+import type { ThumbnailRequest } from './thumbnail-loader.ts';
+import type { GalleryController } from './types.ts';
+
+/** Live accessors: each value is read when it is used, and may not exist earlier. */
+export interface GalleryDependencies
+  extends Pick<
+      SelectionController,
+      'applyAssetSelection' | 'restoreDetachedInspectorSelection' | 'syncInspectorSelectionUI'
+    >,
+    Pick<
+      DeliveryRules,
+      | 'agencyDeliveryStatus'
+      | 'agencyDeliveryStatuses'
+      | 'filenameRuleIssues'
+      | 'filenameWarning'
+      | 'getAssetStatus'
+      | 'isAgencyIncluded'
+    >,
+    Pick<Toasts, 'showMoveToast'> {
+  $: Query;
+  grid: HTMLElement;
+  /** The scrolling region around the grid. */
+  assetWorkspace: HTMLElement;
+  renderAgencyRibbon(asset: AssetRecord): HTMLElement;
+  agencyNames: readonly string[];
+  /** The waiting thumbnail jobs; a new scan empties the list in place. */
+  thumbnailQueue: ThumbnailRequest[];
+  /** The dialog that shows one asset at full size. */
+  originalViewer: HTMLDialogElement;
+}
+
+/** What the scan intake calls; `folderTree` and `folderLoading` may be created after it. */
+export interface ScanEventsDependencies
+  extends Pick<FolderLibrary, 'beginFolderLoading' | 'endFolderLoading' | 'showDirectoryTitle'>,
+    Pick<
+      SelectionController,
+      'applyPendingInspectorSelection' | 'restoreDetachedInspectorSelection' | 'syncInspectorSelectionUI'
+    >,
+    Pick<
+      GalleryController,
+      'assetBatchSizeForViewport' | 'getVisibleAssets' | 'prioritizeThumbnailQueue' | 'refreshDrawnAsset'
+    > {
+  grid: HTMLElement;
+  /** The loading state over the gallery, with one paragraph for the progress. */
+  folderLoading: HTMLElement;
+  folderTree: HTMLElement | null;
+  inspectorPopout: boolean;
+  markInspectorReadyWhenInitialized(): void;
+}

@@ -39,6 +39,8 @@ export interface WorkspaceState {
     folderCountRequest: number;
     draggedAssetPaths: string[];
     toRevisePaths: Set<AssetKey>;
+    /** The stored "To revise" list could not be read: read it again and merge before it is saved. */
+    toReviseUnread: boolean;
     showingToRevise: boolean;
     /** Stands in the content header in place of "n / m assets match"; set it with `showFolderNotice`. */
     folderNotice?: { text: string; scanRequest: string | null } | null;

@@ -163,9 +163,8 @@ export function createDeliveryRules(
 }
 
 function storedDeliveryStates(): Record<string, DeliveryState> {
-  return Object.fromEntries(
-    Object.entries(readStoredRecord(DELIVERY_STORAGE_KEY)).filter(([, state]) => isRecord(state)),
-  );
+  const stored = Object.entries(readStoredRecord(DELIVERY_STORAGE_KEY));
+  return Object.fromEntries(stored.filter((entry): entry is [string, DeliveryState] => isRecord(entry[1])));
 }
 
 /**

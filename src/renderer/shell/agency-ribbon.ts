@@ -1,0 +1,37 @@
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
+import { element, ownWords } from '../runtime/elements.ts';
+import { ui } from '../runtime/text.ts';
+
+export interface AgencyRibbonDependencies extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded'> {
+  agencyNames: readonly string[];
+}
+
+const ABBREVIATIONS: Record<string, string> = {
+  Shutterstock: 'SH',
+  'Adobe Stock': 'AD',
+  'Getty Images / iStock': 'GE',
+  Pond5: 'P5',
+};
+
+/** A card's delivery statuses, one cell for each agency that takes the asset. */
+export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDependencies): HTMLElement {
+  const cells = deps.agencyNames
+    .filter((agency) => deps.isAgencyIncluded(agency, asset))
+    .map((agency) => agencyCell(agency, deps.agencyDeliveryStatus(asset, agency)));
+  return element('div', { className: 'asset-agency-ribbon', 'aria-label': ui('Agency delivery statuses') }, ...cells);
+}
+
+function agencyCell(agency: string, status: string): HTMLElement {
+  const name = ownWords(agency === 'Getty Images / iStock' ? 'Getty / iStock' : agency, 'asset-agency-name');
+  name.dataset.abbr = ABBREVIATIONS[agency] ?? agency.slice(0, 2).toUpperCase();
+  return element(
+    'span',
+    {
+      className: `asset-agency-status ${status.toLowerCase().replaceAll(' ', '-')}`,
+      title: ui`${agency}: ${status}`,
+    },
+    name,
+    element('span', { className: 'asset-agency-value' }, status),
+  );
+}

@@ -1,0 +1,56 @@
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import type { MetadataController } from '../features/metadata/types.ts';
+import type { WorkspaceContext } from '../runtime/context.ts';
+
+/** Leaving one of these saves the asset; every other control of the panel saves by itself. */
+const SAVED_ON_LEAVING = new Set([
+  'title-input',
+  'description-input',
+  'location-input',
+  'category-input',
+  'category2-input',
+  'ai-generated-input',
+  'editorial-input',
+  'illustration-input',
+  'releases-input',
+  'price-input',
+  'price-multi-use-input',
+  'shot-speed-input',
+  'movement-input',
+  'copyright-input',
+  'creator-input',
+]);
+
+/**
+ * Marks every control of the metadata panel that the user changes (`data-nav-dirty`), and saves the active
+ * asset when a marked one is left.
+ */
+export function watchInspectorEdits(
+  { state }: WorkspaceContext,
+  panel: HTMLElement,
+  metadata: Pick<MetadataController, 'saveMetadataForAsset' | 'syncEditorialTitle'>,
+): void {
+  const saveActiveAsset = () => {
+    const asset: AssetRecord | undefined = state.assets.items[state.selection.index];
+    if (asset) metadata.saveMetadataForAsset(asset);
+  };
+  const mark = ({ target }: Event) => {
+    if (target instanceof HTMLElement && panel.contains(target)) target.dataset.navDirty = 'true';
+  };
+  document.addEventListener('input', mark, true);
+  document.addEventListener('change', mark, true);
+
+  // Bubbling, so that the editor of a selection of many can hold the event back.
+  panel.addEventListener('focusout', ({ target }) => {
+    if (!(target instanceof HTMLElement) || !SAVED_ON_LEAVING.has(target.id) || !target.dataset.navDirty) return;
+    delete target.dataset.navDirty;
+    saveActiveAsset();
+  });
+
+  const editorial = panel.querySelector<HTMLInputElement>('#editorial-input');
+  editorial?.addEventListener('change', () => metadata.syncEditorialTitle());
+  panel.querySelector('#location-input')?.addEventListener('input', () => {
+    if (editorial?.checked) metadata.syncEditorialTitle();
+  });
+  panel.querySelector('#illustration-input')?.addEventListener('change', saveActiveAsset);
+}

@@ -1,0 +1,72 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import { errorText } from '../error-text.ts';
+import type { ScanContext, StageProgress } from '../scan/scan-context.ts';
+import { createAssetFingerprint, FINGERPRINT_VERSION } from './fingerprint.ts';
+
+export interface FingerprintOptions extends StageProgress {
+  /** Shared by the passes of one display batch, so that both advance one figure. */
+  counter: { value: number };
+  /** The files are new or changed: stored fingerprints don't count. */
+  forceRecompute?: boolean;
+}
+
+/** By path. A file that cannot be read has none. */
+export type Fingerprints = Map<string, string>;
+
+/** Answers the fingerprints of a list of records. */
+export type CreateFingerprints = (
+  assets: readonly AssetRecord[],
+  scan: ScanContext,
+  options: FingerprintOptions,
+) => Promise<Fingerprints>;
+
+const WORKERS = 2;
+
+export function createFingerprinter(getDatabase: GetDatabase, locateFfmpeg: () => string) {
+  const jobs = new Map<string, Promise<string | null>>();
+  return { createFingerprints, computeFingerprint };
+
+  /** Computes each once, whoever asks at the same time. */
+  function computeFingerprint(asset: Pick<AssetRecord, 'path' | 'isVideo'>): Promise<string | null> {
+    const running = jobs.get(asset.path);
+    if (running) return running;
+    const job = createAssetFingerprint(asset, asset.isVideo ? locateFfmpeg() : null).finally(() =>
+      jobs.delete(asset.path),
+    );
+    jobs.set(asset.path, job);
+    return job;
+  }
+
+  async function createFingerprints(
+    assets: readonly AssetRecord[],
+    scan: ScanContext,
+    { offset, total, counter, forceRecompute = false }: FingerprintOptions,
+  ): Promise<Fingerprints> {
+    const found: Fingerprints = new Map();
+    const waiting = [...assets];
+    const work = async () => {
+      for (let asset = waiting.shift(); asset && !scan.isCancelled(); asset = waiting.shift()) {
+        const stored = forceRecompute ? null : storedFingerprint(asset);
+        const fingerprint = stored ?? (await computeFingerprint(asset).catch(warnOf(asset)));
+        if (fingerprint) found.set(asset.path, fingerprint);
+        counter.value += 1;
+        scan.events.progress('fingerprinting', Math.min(offset + counter.value, total), total);
+      }
+    };
+    await Promise.all(Array.from({ length: WORKERS }, work));
+    return found;
+  }
+
+  function storedFingerprint({ path, size, modified }: AssetRecord): string | null {
+    const stored = getDatabase()?.getStoredFingerprint(path);
+    const isValid =
+      stored?.version === FINGERPRINT_VERSION && stored.file_size_bytes === size && stored.modified_at === modified;
+    return isValid ? stored.fingerprint : null;
+  }
+}
+
+const warnOf = (asset: AssetRecord) => (error: unknown) => {
+  console.warn(`Unable to fingerprint ${asset.name}: ${errorText(error)}`);
+  return null;
+};

@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto';
+import sharp, { type OutputInfo } from 'sharp';
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { ProgramError, runProgram } from '../../../integrations/media-tools/run-program.ts';
+
+/** Stored with every fingerprint. Raise it with any change to the rendering or to the hashed bytes. */
+export const FINGERPRINT_VERSION = 1;
+
+const SIDE = 192;
+const PATCH = 24;
+/** The patches lie on the diagonal: a corner, the centre, the other corner. */
+const PATCH_OFFSETS = [0, (SIDE - PATCH) / 2, SIDE - PATCH];
+const LARGEST_FRAME = 2 * 1024 * 1024;
+
+/**
+ * Tells whether two files show the same picture, whatever their tags: 64 hexadecimal digits over three
+ * patches of a small rendering, for videos of the first frame. Null when there is nothing to render with.
+ */
+export async function createAssetFingerprint(
+  asset: Pick<AssetRecord, 'path' | 'isVideo'>,
+  ffmpegPath: string | null,
+): Promise<string | null> {
+  if (!asset.path || (asset.isVideo && !ffmpegPath)) return null;
+  const picture = asset.isVideo && ffmpegPath ? await firstFrame(asset.path, ffmpegPath) : asset.path;
+  const { data, info } = await sharp(picture, { failOn: 'none' })
+    .rotate()
+    .resize(SIDE, SIDE, { fit: 'cover', position: 'centre' })
+    .removeAlpha()
+    .toColourspace('srgb')
+    .raw({ depth: 'uchar' })
+    .toBuffer({ resolveWithObject: true });
+  return hashPatches(data, info);
+}
+
+function hashPatches(samples: Buffer, { width, height, channels }: OutputInfo): string {
+  const hash = createHash('sha256').update(`${FINGERPRINT_VERSION}:${width}x${height}:${channels}:`);
+  for (const offset of PATCH_OFFSETS) {
+    for (let row = offset; row < offset + PATCH; row++) {
+      const start = (row * width + offset) * channels;
+      hash.update(samples.subarray(start, start + PATCH * channels));
+    }
+  }
+  return hash.digest('hex');
+}
+
+async function firstFrame(path: string, ffmpegPath: string): Promise<Buffer> {
+  const fit = `scale=${SIDE}:${SIDE}:force_original_aspect_ratio=increase,crop=${SIDE}:${SIDE}`;
+  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-threads', '1', '-i', path, '-map', '0:v:0'];
+  const output = ['-frames:v', '1', '-vf', fit, '-f', 'image2pipe', '-vcodec', 'png', 'pipe:1'];
+  try {
+    const { stdout, stderr } = await runProgram(ffmpegPath, [...input, ...output], { maxOutputBytes: LARGEST_FRAME });
+    if (stdout.length > 0) return stdout;
+    throw new Error(lastWords(stderr) || 'FFmpeg exited with code 0.');
+  } catch (error) {
+    throw error instanceof ProgramError ? frameFailure(error) : error;
+  }
+}
+
+function frameFailure(error: ProgramError): Error {
+  if (error.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER') {
+    return new Error('First-frame fingerprint exceeded its size limit.');
+  }
+  return typeof error.code === 'number'
+    ? new Error(lastWords(error.stderr) || `FFmpeg exited with code ${error.code}.`)
+    : error;
+}
+
+const lastWords = (output: string): string => output.slice(-2048).trim();

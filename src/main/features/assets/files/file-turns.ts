@@ -1,0 +1,49 @@
+import { dirname, join, resolve } from 'node:path';
+import type { FileMove } from '../../../../shared/records/asset.ts';
+import { stemOf } from '../folder-listing.ts';
+
+/**
+ * Gives files their turns: work on a file starts when all earlier work on it has ended, and a rename or
+ * move waits for every file it concerns. A vector file and its companions have one turn together.
+ */
+export interface FileTurns {
+  run<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
+  /** Notes moves of this program, so that work that still names the old path finds the file. */
+  noteMoves(moves: readonly FileMove[]): void;
+  /** Notes that a file, perhaps a new one, is at this path. */
+  noteFile(path: string): void;
+  /** Where a file that this program moved is now; any other path unchanged. */
+  currentPath(path: string): string;
+}
+
+export function createFileTurns(): FileTurns {
+  const lastTurns = new Map<string, Promise<unknown>>();
+  const newPaths = new Map<string, string>();
+  return {
+    run(paths, work) {
+      const keys = [...new Set(paths.map(turnKey))];
+      const result = Promise.all(keys.map((key) => lastTurns.get(key))).then(work);
+      const settled = result.then(ignore, ignore).then(() => {
+        for (const key of keys) if (lastTurns.get(key) === settled) lastTurns.delete(key);
+      });
+      for (const key of keys) lastTurns.set(key, settled);
+      return result;
+    },
+    noteMoves(moves) {
+      for (const { from, to } of moves) {
+        newPaths.delete(to);
+        newPaths.set(from, to);
+      }
+    },
+    noteFile: (path) => void newPaths.delete(path),
+    currentPath(path) {
+      let current = path;
+      for (let next = newPaths.get(current); next !== undefined; next = newPaths.get(current)) current = next;
+      return current;
+    },
+  };
+}
+
+const turnKey = (path: string): string => join(dirname(resolve(path)), stemOf(path)).toLocaleLowerCase();
+
+function ignore(): void {}

@@ -1,0 +1,115 @@
+import { lstat, rm } from 'node:fs/promises';
+import { basename, dirname, join, parse } from 'node:path';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import { errorText } from '../error-text.ts';
+import { exists } from '../folder-listing.ts';
+import { backFromHiding, type HiddenMove, undoRenames } from './move-files.ts';
+
+/** How far an operation on files has come; a killed program leaves it in the library. */
+interface UnfinishedMoves {
+  id: string;
+  /** Renaming: all files go to hidden names first ("leaving"), then to their new ones ("arriving"). */
+  step: 'leaving' | 'arriving' | 'moving';
+  files: HiddenMove[];
+}
+
+export interface MoveJournal {
+  /** Stores the step before it begins. */
+  note(id: string, step: UnfinishedMoves['step'], files: HiddenMove[]): void;
+  /** Files and records agree again. */
+  end(id: string): void;
+  /** Puts right what a killed program left; to be called at each start, once the library is open. */
+  settle(): Promise<void>;
+}
+
+const PREFERENCE = 'files.unfinishedMoves';
+
+export function createMoveJournal(getDatabase: GetDatabase): MoveJournal {
+  const read = () => unfinishedMoves(getDatabase()?.getPreference(PREFERENCE));
+  const replace = (id: string, ...entries: UnfinishedMoves[]) =>
+    getDatabase()?.savePreference(PREFERENCE, [...read().filter((entry) => entry.id !== id), ...entries]);
+  return {
+    note: (id, step, files) => void replace(id, { id, step, files }),
+    end: (id) => void replace(id),
+    async settle() {
+      for (const entry of read()) {
+        // On a disk that is missing now, nothing can be told: the next start tries again.
+        if (!(await foldersExist(entry.files))) continue;
+        await settleEntry(entry).catch((error) => {
+          console.warn(`Unable to put interrupted moves right: ${errorText(error)}`);
+        });
+        replace(entry.id);
+      }
+    },
+  };
+
+  async function settleEntry(entry: UnfinishedMoves): Promise<void> {
+    const moved = await (entry.step === 'moving' ? settleMoves(entry.files) : settleRename(entry));
+    getDatabase()?.moveAssets(moved);
+  }
+}
+
+/** Gives all files their former names, unless all have arrived; answers the moves that hold. */
+async function settleRename({ step, files }: UnfinishedMoves): Promise<HiddenMove[]> {
+  const hidden = await only(files, ({ temporary }) => exists(temporary));
+  if (hidden.length === 0) return step === 'arriving' ? only(files, ({ to }) => exists(to)) : [];
+  for (const { from, to } of hidden) await Promise.all([removeIfEmpty(from), removeIfEmpty(to)]);
+  const arrived = step === 'arriving' ? files.filter((file) => !hidden.includes(file)) : [];
+  const problems = [...(await undoRenames(arrived)), ...(await undoRenames(hidden.map(backFromHiding)))];
+  if (problems.length > 0) await showHiddenFiles(files);
+  return [];
+}
+
+/** A file that is still at its source stays there; answers the moves of the others. */
+async function settleMoves(files: HiddenMove[]): Promise<HiddenMove[]> {
+  for (const file of files) {
+    await rm(file.temporary, { force: true });
+    if ((await exists(file.from)) && (await isOurCopy(file))) await rm(file.to);
+  }
+  return only(files, async ({ from, to }) => !(await exists(from)) && (await exists(to)));
+}
+
+/** A second name or a copy of the source, or the empty file that reserved the name. */
+async function isOurCopy({ from, to }: HiddenMove): Promise<boolean> {
+  const [source, target] = await Promise.all([from, to].map((path) => lstat(path).catch(() => null)));
+  if (!source || !target) return false;
+  return target.size === 0 || (target.size === source.size && target.mtime.getTime() === source.mtime.getTime());
+}
+
+/** Another file has taken the former name meanwhile: the hidden one gets a name beside it. */
+async function showHiddenFiles(files: HiddenMove[]): Promise<void> {
+  for (const { from, temporary } of await only(files, (file) => exists(file.temporary))) {
+    const { name, ext } = parse(from);
+    const beside = join(dirname(from), `${name}-restored${ext}`);
+    const problems = await undoRenames([{ from: beside, to: temporary }]);
+    console.warn(problems.length > 0 ? problems.join('; ') : `Restored ${basename(from)} as ${basename(beside)}`);
+  }
+}
+
+async function removeIfEmpty(path: string): Promise<void> {
+  if ((await lstat(path).catch(() => null))?.size === 0) await rm(path);
+}
+
+async function foldersExist(files: HiddenMove[]): Promise<boolean> {
+  const folders = [...new Set(files.flatMap(({ from, to }) => [dirname(from), dirname(to)]))];
+  return (await only(folders, exists)).length === folders.length;
+}
+
+async function only<Item>(items: Item[], test: (item: Item) => Promise<boolean>): Promise<Item[]> {
+  const answers = await Promise.all(items.map(test));
+  return items.filter((_, index) => answers[index]);
+}
+
+function unfinishedMoves(stored: unknown): UnfinishedMoves[] {
+  return Array.isArray(stored) ? stored.filter(isUnfinished) : [];
+}
+
+function isUnfinished(entry: unknown): entry is UnfinishedMoves {
+  const { id, step, files } = (entry ?? {}) as Record<string, unknown>;
+  return typeof id === 'string' && typeof step === 'string' && Array.isArray(files) && files.every(isHiddenMove);
+}
+
+function isHiddenMove(file: unknown): file is HiddenMove {
+  const { from, to, temporary } = (file ?? {}) as Record<string, unknown>;
+  return [from, to, temporary].every((path) => typeof path === 'string');
+}

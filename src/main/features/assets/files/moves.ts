@@ -1,0 +1,104 @@
+import { randomUUID } from 'node:crypto';
+import { lstat, stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import type { FileMove } from '../../../../shared/records/asset.ts';
+import type { MoveResult } from '../../../../shared/records/folder.ts';
+import { errorText } from '../error-text.ts';
+import { rememberListings } from '../folder-listing.ts';
+import { nameKey } from './file-names.ts';
+import { hiddenPath, moveFileWithoutOverwrite, problemOf } from './move-files.ts';
+import { answerRefusals, Refusal } from './refusal.ts';
+import { type RenameDependencies, textPaths } from './renames.ts';
+import { withCompanions } from './vector-companions.ts';
+
+/** Moves files and their library records to another folder, all or none. */
+export function createMoves({ getDatabase, turns, journal }: RenameDependencies) {
+  return {
+    moveAssets: (paths: unknown, destination: unknown): Promise<MoveResult> =>
+      answerRefusals(async () => {
+        const files = textPaths(paths).map((path) => resolve(path));
+        if (files.length === 0 || typeof destination !== 'string' || destination === '') {
+          throw new Refusal('Choose one or more assets and a destination folder.');
+        }
+        const folder = resolve(destination);
+        await checkFolder(folder);
+        const targets = files.map((path) => join(folder, basename(path)));
+        return turns.run([...files, ...targets], async () => {
+          const { moves, conflicts } = await planMoves(await withCompanions(files, rememberListings()), folder);
+          if (conflicts.length === 0) return move(moves);
+          return { ok: false, error: 'The destination already contains files with these names.', conflicts };
+        });
+      }),
+  };
+
+  async function move(moves: FileMove[]): Promise<MoveResult> {
+    const id = randomUUID();
+    const files = moves.map((file) => ({
+      ...file,
+      temporary: hiddenPath(dirname(file.to), file.from, 'ferlane-move-tmp'),
+    }));
+    const done: FileMove[] = [];
+    try {
+      journal.note(id, 'moving', files);
+      for (const { from, to, temporary } of files) {
+        await moveFileWithoutOverwrite(from, to, temporary);
+        done.push({ from, to });
+      }
+      const library = getDatabase();
+      library?.inOneCommit(() => {
+        library.moveAssets(moves);
+        journal.end(id);
+      });
+      turns.noteMoves(moves);
+      return { ok: true, moved: moves };
+    } catch (error) {
+      const { moved, problems } = await moveBack(done);
+      if (moved.length === 0) journal.end(id);
+      const failure = `Move failed: ${errorText(error)}`;
+      return {
+        ok: false,
+        error: problems.length > 0 ? `Move failed and rollback was incomplete: ${problems.join('; ')}` : failure,
+        moved,
+      };
+    }
+  }
+}
+
+async function checkFolder(folder: string): Promise<void> {
+  const state = await stat(folder).catch(() => null);
+  if (!state) throw new Refusal('The destination folder could not be found.');
+  if (!state.isDirectory()) throw new Refusal('The destination is not a folder.');
+}
+
+async function planMoves(files: string[], folder: string): Promise<{ moves: FileMove[]; conflicts: string[] }> {
+  const moves: FileMove[] = [];
+  const conflicts = new Set<string>();
+  const targets = new Set<string>();
+  for (const from of files) {
+    const state = await lstat(from).catch(() => null);
+    if (!state) throw new Refusal(`An asset could not be found: ${basename(from)}`);
+    if (!state.isFile()) throw new Refusal(`This item is not a file: ${basename(from)}`);
+    if (dirname(from) === folder) continue;
+    const to = join(folder, basename(from));
+    if (targets.has(nameKey(to)) || (await lstat(to).catch(() => null))) conflicts.add(basename(from));
+    targets.add(nameKey(to));
+    moves.push({ from, to });
+  }
+  if (moves.length === 0) throw new Refusal('The selected assets are already in this folder.');
+  return { moves, conflicts: [...conflicts] };
+}
+
+/** Answers the moves that could not be undone, and why. */
+async function moveBack(done: readonly FileMove[]): Promise<{ moved: FileMove[]; problems: string[] }> {
+  const moved: FileMove[] = [];
+  const problems: string[] = [];
+  for (const file of done.toReversed()) {
+    try {
+      await moveFileWithoutOverwrite(file.to, file.from);
+    } catch (error) {
+      moved.push(file);
+      problems.push(problemOf(file.from, error));
+    }
+  }
+  return { moved, problems };
+}

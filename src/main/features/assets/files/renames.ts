@@ -1,0 +1,135 @@
+import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import type { FileMove } from '../../../../shared/records/asset.ts';
+import type { RenameResult } from '../../../../shared/records/folder.ts';
+import { MEDIA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import { errorText } from '../error-text.ts';
+import { exists, extensionOf, rememberListings } from '../folder-listing.ts';
+import { checkTargets, isPlainName, nameWithExtension, patternName, type TargetRules } from './file-names.ts';
+import type { FileTurns } from './file-turns.ts';
+import { renameFailure, renameFilesAtomically, undoRenames } from './move-files.ts';
+import type { MoveJournal } from './move-journal.ts';
+import { answerRefusals, Refusal } from './refusal.ts';
+import { vectorRenameMoves } from './vector-companions.ts';
+
+export interface RenameDependencies {
+  getDatabase: GetDatabase;
+  turns: FileTurns;
+  journal: MoveJournal;
+}
+
+const ONE_FILE: TargetRules = { duplicate: (name) => `The rename creates duplicate names: ${name}` };
+const MANY_FILES: TargetRules = {
+  duplicate: () => 'The filename pattern creates duplicate names.',
+  otherSource: (name) => `A target name is already used by another selected file: ${name}`,
+};
+
+export function createRenames({ getDatabase, turns, journal }: RenameDependencies) {
+  return {
+    /** Gives one file a new name; a vector file's companions follow it. */
+    renameAsset: (path: unknown, filename: unknown): Promise<RenameResult> =>
+      answerRefusals(async () => {
+        const move = singleMove(path, filename);
+        if (move.from === move.to) return { ok: true, renamed: [] };
+        return turns.run([move.from, move.to], async () => {
+          if (!(await exists(move.from))) throw new Refusal(`File not found: ${basename(move.from)}`);
+          return rename([move, ...(await vectorRenameMoves(move.from, move.to))], ONE_FILE);
+        });
+      }),
+    /** Numbers the files of one folder, in the order given. */
+    renameAssets: (paths: unknown, prefix: unknown, start: unknown, suffix: unknown): Promise<RenameResult> =>
+      answerRefusals(async () => {
+        const moves = patternMoves(paths, prefix, start, suffix);
+        return turns.run(
+          moves.flatMap(({ from, to }) => [from, to]),
+          async () => {
+            await checkSources(moves);
+            const list = rememberListings();
+            const companions = await Promise.all(moves.map(({ from, to }) => vectorRenameMoves(from, to, list)));
+            return rename([...moves, ...companions.flat()], MANY_FILES);
+          },
+        );
+      }),
+  };
+
+  async function rename(moves: FileMove[], rules: TargetRules): Promise<RenameResult> {
+    await checkTargets(moves, rules);
+    const renamed = moves.filter(({ from, to }) => from !== to);
+    const [first] = renamed;
+    if (!first) return { ok: true, renamed };
+    const id = randomUUID();
+    const log = {
+      leaving: journal.note.bind(null, id, 'leaving'),
+      arriving: journal.note.bind(null, id, 'arriving'),
+    };
+    const result = await renameFilesAtomically(renamed, dirname(first.from), log);
+    const failure = result.ok ? await recordRenames(renamed, id) : result;
+    if (!failure) return { ok: true, renamed };
+    if (failure.problems.length === 0) journal.end(id);
+    return { ok: false, error: failure.error };
+  }
+
+  /** Moves the library's records after their files; when that fails, the files go back. */
+  async function recordRenames(moves: FileMove[], id: string) {
+    const library = getDatabase();
+    try {
+      library?.inOneCommit(() => {
+        library.moveAssets(moves);
+        journal.end(id);
+      });
+      turns.noteMoves(moves);
+      return null;
+    } catch (error) {
+      return renameFailure(await undoRenames(moves), `Rename failed, no files were changed: ${errorText(error)}`);
+    }
+  }
+}
+
+function singleMove(path: unknown, filename: unknown): FileMove {
+  const name = String(filename ?? '').trim();
+  if (typeof path !== 'string' || path === '' || name === '' || !isPlainName(name, 255)) {
+    throw new Refusal('Enter a valid filename without folder paths or filename control characters.');
+  }
+  const from = resolve(path);
+  return { from, to: join(dirname(from), nameWithExtension(name, from)) };
+}
+
+function patternMoves(paths: unknown, prefix: unknown, start: unknown, suffix: unknown): FileMove[] {
+  const files = textPaths(paths).map((path) => resolve(path));
+  if (files.length === 0) throw new Refusal('Select at least one file to rename.');
+  const before = namePart(prefix, 'prefix');
+  const after = namePart(suffix, 'suffix');
+  const first = Number(start);
+  if (!Number.isInteger(first) || first < 1 || first > 999_999_999) {
+    throw new Refusal('The starting number must be between 1 and 999,999,999.');
+  }
+  return [...new Set(files)].map((from, index) => ({
+    from,
+    to: join(dirname(from), patternName(from, before, first + index, after)),
+  }));
+}
+
+export const textPaths = (paths: unknown): string[] =>
+  Array.isArray(paths) ? [...new Set(paths.filter((path) => typeof path === 'string'))] : [];
+
+function namePart(value: unknown, part: 'prefix' | 'suffix'): string {
+  const text = typeof value === 'string' ? value.trim() : '';
+  if (isPlainName(text, 80)) return text;
+  throw new Refusal(`Enter a filename ${part} without path separators or filename control characters.`);
+}
+
+async function checkSources(moves: readonly FileMove[]): Promise<void> {
+  const states = await Promise.all(moves.map(({ from }) => stat(from).catch(() => null)));
+  for (const [index, { from }] of moves.entries()) {
+    const state = states[index];
+    if (!state) throw new Refusal(`File not found: ${basename(from)}`);
+    if (!state.isFile() || !MEDIA_EXTENSIONS.has(extensionOf(from))) {
+      throw new Refusal(`Not a supported media file: ${basename(from)}`);
+    }
+  }
+  if (new Set(moves.map(({ from }) => dirname(from))).size > 1) {
+    throw new Refusal('Rename files from one folder at a time.');
+  }
+}

@@ -1,0 +1,70 @@
+import type { Dirent } from 'node:fs';
+import { access, readdir } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import type { FolderNode } from '../../../shared/records/folder.ts';
+import { EPS_PREVIEW_EXTENSIONS, MEDIA_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { errorText } from './error-text.ts';
+
+export type ListFolder = (folder: string) => Promise<Dirent[]>;
+
+export const listFolder: ListFolder = (folder) => readdir(folder, { withFileTypes: true });
+
+/** Lists every folder once, for one request that asks about many files of the same folders. */
+export function rememberListings(list: ListFolder = listFolder): ListFolder {
+  const listings = new Map<string, Promise<Dirent[]>>();
+  return (folder) => {
+    const listing = listings.get(folder) ?? list(folder);
+    listings.set(folder, listing);
+    return listing;
+  };
+}
+
+export const exists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+export const extensionOf = (path: string): string => parse(path).ext.toLowerCase();
+
+/** What a vector file and its companions have in common. */
+export const stemOf = (path: string): string => parse(path).name.toLocaleLowerCase();
+
+/** The entries that are shown as assets: media files but for hidden ones and the companions of vector files. */
+export function visibleMediaEntries(entries: readonly Dirent[]): Dirent[] {
+  const files = entries.filter((entry) => entry.isFile());
+  const vectors = new Set(files.filter(({ name }) => VECTOR_EXTENSIONS.has(extensionOf(name))).map(fileStem));
+  return files.filter((entry) => {
+    const extension = extensionOf(entry.name);
+    if (entry.name.startsWith('.') || !MEDIA_EXTENSIONS.has(extension)) return false;
+    return !EPS_PREVIEW_EXTENSIONS.includes(extension) || !vectors.has(fileStem(entry));
+  });
+}
+
+/** The number of media files that a folder shows; 0 when it cannot be listed. */
+export async function countMedia(folder: string): Promise<number> {
+  try {
+    return visibleMediaEntries(await listFolder(folder)).length;
+  } catch {
+    return 0;
+  }
+}
+
+/** The subfolders and their subfolders. */
+export async function getDirectSubfolders(folder: string, depth = 0): Promise<FolderNode[]> {
+  if (depth >= 2) return [];
+  try {
+    const folders = (await listFolder(folder)).filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'));
+    return await Promise.all(
+      folders.map(async ({ name }) => {
+        const path = join(folder, name);
+        return { name, path, children: await getDirectSubfolders(path, depth + 1) };
+      }),
+    );
+  } catch (error) {
+    console.warn(`Unable to list subfolders in ${folder}: ${errorText(error)}`);
+    return [];
+  }
+}
+
+const fileStem = ({ name }: Dirent): string => stemOf(name);

@@ -1,0 +1,196 @@
+import { resolve } from 'node:path';
+import type { AssetMetadata, AssetRecord, DeliveryState, MetadataUpdate } from '../../../../shared/records/asset.ts';
+import type {
+  ColorGroupResult,
+  MetadataSaveOptions,
+  MetadataSaveResult,
+  StateSaveOptions,
+} from '../../../../shared/records/save.ts';
+import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
+import type { GetDatabase, Library } from '../../../persistence/operations.ts';
+import type { WrittenFile } from '../../metadata/embedded-writer.ts';
+import { errorText } from '../error-text.ts';
+import type { FileTurns } from '../files/file-turns.ts';
+import { extensionOf } from '../folder-listing.ts';
+import { createSlots } from './write-slots.ts';
+
+export interface MetadataSavesDependencies {
+  getDatabase: GetDatabase;
+  turns: FileTurns;
+  /** Writes the record's metadata into the file at its path. */
+  writeEmbedded(asset: AssetRecord): Promise<WrittenFile>;
+  findCompanions(path: string): Promise<string[]>;
+  publish(update: MetadataUpdate): void;
+}
+
+/** One save while it has the file's turn. */
+interface Turn {
+  revision: number;
+  /** Whether no later save of the file is waiting. */
+  isCurrent(): boolean;
+}
+
+const FILE_WRITES = 2;
+const NO_ASSET = 'Select an asset first.';
+
+/**
+ * Saves what the pages change: first in the library, then in the file. The saves of one file run in their
+ * order of arrival, and every window hears of the last one.
+ */
+export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
+  const { getDatabase, turns, writeEmbedded, findCompanions, publish } = dependencies;
+  const latestRevisions = new Map<string, number>();
+  const failedWrites = new Set<string>();
+  const inWriteSlot = createSlots(FILE_WRITES);
+  let lastRevision = 0;
+
+  return { saveMetadata, saveState, setColorGroup };
+
+  async function saveMetadata(
+    asset: AssetRecord,
+    delivery?: DeliveryState | null,
+    options?: MetadataSaveOptions,
+  ): Promise<MetadataSaveResult> {
+    if (!asset?.path) return { ok: false, databaseSaved: false, error: NO_ASSET };
+    return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
+      const library = getDatabase();
+      const skipsFile = !takesTags(copy) || (options?.gettyOnly === true && hasSavedTags(copy, library));
+      if (!library?.saveAssetState(copy, copiedDelivery)) {
+        const error = 'Metadata could not be saved to the database.';
+        return { ok: false, databaseSaved: false, revision: turn.revision, error };
+      }
+      const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy);
+      if (turn.isCurrent()) publishState(copy, copiedDelivery, turn);
+      return { ...result, databaseSaved: true, revision: turn.revision, superseded: !turn.isCurrent() };
+    });
+  }
+
+  async function saveState(
+    asset: AssetRecord,
+    delivery?: DeliveryState | null,
+    options?: StateSaveOptions,
+  ): Promise<boolean> {
+    if (!asset?.path && !asset?.id) return false;
+    const preserved = options?.preserveMetadata === true ? 'all' : preservedKeys(options?.preserveMetadataKeys);
+    return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
+      const library = getDatabase();
+      if (!library) return false;
+      if (preserved === null) return library.saveAssetState(copy, copiedDelivery);
+      // A record with the page's metadata would hide the file's own tags from the scan that is about to read them.
+      const stored = library.readAsset(copy.path);
+      if (!stored) return false;
+      copy.metadata = preserved === 'all' ? stored.metadata : withStored(copy.metadata, stored.metadata, preserved);
+      const state = copiedDelivery && { ...copiedDelivery, metadataReady: isMetadataReady(copy) };
+      const saved = library.saveAssetState(copy, state);
+      if (saved && turn.isCurrent()) publishState(copy, state, turn);
+      return saved;
+    });
+  }
+
+  async function setColorGroup(asset: AssetRecord, groupId: string): Promise<ColorGroupResult> {
+    if (typeof asset?.path !== 'string' || typeof groupId !== 'string') return { ok: false, error: NO_ASSET };
+    return enqueue(asset, asset.delivery, async (copy, pageDelivery, turn) => {
+      const library = getDatabase();
+      if (!library) return { ok: false, error: NO_ASSET };
+      if (groupId !== '' && !hasColorGroup(library, groupId)) {
+        return { ok: false, error: 'This color group no longer exists.' };
+      }
+      const stored = library.readAsset(copy.path);
+      copy.metadata = { ...copy.metadata, ...stored?.metadata, colorGroupId: groupId };
+      const delivery = stored?.delivery ?? pageDelivery;
+      // Without a record and without the file's tags, a new record would hide them from the scan.
+      const isKnown = stored !== null || asset.metadata !== undefined;
+      if (!isKnown || !library.saveAssetState(copy, delivery))
+        return { ok: false, error: 'Could not save color group.' };
+      if (turn.isCurrent()) publishState(copy, delivery, turn);
+      return { ok: true, revision: turn.revision, superseded: !turn.isCurrent() };
+    });
+  }
+
+  /** Runs a save of a copy of the page's record when all earlier work on the file has ended. */
+  async function enqueue<Result>(
+    asset: AssetRecord,
+    delivery: DeliveryState | null | undefined,
+    save: (asset: AssetRecord, delivery: DeliveryState | null | undefined, turn: Turn) => Promise<Result>,
+  ): Promise<Result> {
+    const copy = structuredClone(asset);
+    const copiedDelivery = structuredClone(delivery);
+    const key = resolve(asset.path || asset.id);
+    const revision = ++lastRevision;
+    latestRevisions.set(key, revision);
+    const isCurrent = () => latestRevisions.get(key) === revision;
+    try {
+      return await turns.run([key], () => {
+        copy.path = turns.currentPath(asset.path || asset.id);
+        return save(copy, copiedDelivery, { revision, isCurrent });
+      });
+    } finally {
+      if (isCurrent()) latestRevisions.delete(key);
+    }
+  }
+
+  async function writeFile(asset: AssetRecord): Promise<Partial<MetadataSaveResult> & { ok: boolean }> {
+    try {
+      const written = await inWriteSlot(() => writeWithCompanions(asset));
+      failedWrites.delete(asset.path);
+      return { ok: true, embeddedMetadata: true, ...written };
+    } catch (error) {
+      failedWrites.add(asset.path);
+      return { ok: false, error: errorText(error) };
+    }
+  }
+
+  async function writeWithCompanions(asset: AssetRecord): Promise<WrittenFile & { companionMetadataWritten: number }> {
+    const written = await writeTags(asset);
+    const companions = extensionOf(asset.path) === '.eps' ? await findCompanions(asset.path) : [];
+    for (const path of companions) await writeTags({ ...asset, path });
+    return { ...written, companionMetadataWritten: companions.length };
+  }
+
+  /** Also a save that a later one has superseded leaves the file with a new size and time. */
+  async function writeTags(asset: AssetRecord): Promise<WrittenFile> {
+    const written = await writeEmbedded(asset);
+    const library = getDatabase();
+    if (!library) throw new Error('Could not update the saved file details.');
+    library.saveFileStat(asset.path, { size: written.size, modified: written.modified });
+    return written;
+  }
+
+  /** Whether the file already holds everything that this save could write into it. */
+  function hasSavedTags(asset: AssetRecord, library: Library | null): boolean {
+    const stored = library?.readAsset(asset.path);
+    if (!stored || failedWrites.has(asset.path)) return false;
+    return embeddedFields(stored.metadata) === embeddedFields(asset.metadata);
+  }
+
+  function publishState({ path, metadata }: AssetRecord, delivery: DeliveryState | null | undefined, turn: Turn): void {
+    publish({ path, revision: turn.revision, ...(metadata && { metadata }), ...(delivery && { delivery }) });
+  }
+}
+
+const takesTags = ({ path, isVideo }: AssetRecord): boolean =>
+  !isVideo && IMAGE_METADATA_EXTENSIONS.has(extensionOf(path));
+
+function embeddedFields({ title, description, keywords, copyright, creator }: AssetMetadata = {}): string {
+  const list = Array.isArray(keywords) ? keywords : [];
+  return JSON.stringify([title ?? '', description ?? '', list, copyright ?? '', creator ?? '']);
+}
+
+/** Null when nothing is to be preserved. */
+function preservedKeys(keys: unknown): string[] | null {
+  return Array.isArray(keys) ? keys.filter((key) => typeof key === 'string' && key.length <= 100) : null;
+}
+
+/** The page's metadata with the stored values of the given fields; a field that is not stored is left out. */
+function withStored(metadata: AssetMetadata = {}, stored: AssetMetadata, keys: readonly string[]): AssetMetadata {
+  const kept = new Set(keys);
+  const fromPage = Object.entries(metadata).filter(([key]) => !kept.has(key));
+  const fromLibrary = Object.entries(stored).filter(([key]) => kept.has(key));
+  return Object.fromEntries([...fromPage, ...fromLibrary]);
+}
+
+function hasColorGroup(library: Library, id: string): boolean {
+  const groups = library.getPreference('colorGroups');
+  return Array.isArray(groups) && groups.some((group) => group?.id === id);
+}

@@ -1,0 +1,110 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import type { AssetDetails } from './asset-details.ts';
+import type { FindAsset } from './asset-lookup.ts';
+import { applyChange, reverted, valuesBefore } from './metadata-changes.ts';
+import type { AssetSaves } from './metadata-saves.ts';
+import type { SaveProgress } from './save-progress.ts';
+import { brokenSave, reportFailures, type SaveFailure } from './save-reports.ts';
+import { inSlices, withWorkers } from './slices.ts';
+import type { ChangedAssets, MetadataChange, MetadataPatch, MetadataSaves } from './types.ts';
+import type { UnsavedEdits } from './unsaved-edits.ts';
+
+/** Details are read from the files themselves: a few at a time leave the disk to the gallery. */
+const READERS = 6;
+
+interface Parts {
+  edits: UnsavedEdits;
+  details: AssetDetails;
+  findAsset: FindAsset;
+  save: AssetSaves['save'];
+  progress: SaveProgress;
+  showMessage(message: string): void;
+}
+
+type Applied = { before: MetadataPatch; after: MetadataPatch };
+
+/** Changes and saves many assets: each one's current record, with its details, in slices. */
+export function createAssetChanges({ edits, details, findAsset, save, progress, showMessage }: Parts) {
+  async function readMissing(keys: readonly AssetKey[], use: (asset: AssetRecord) => void): Promise<SaveFailure[]> {
+    const failures: SaveFailure[] = [];
+    await withWorkers(keys, READERS, async (key) => {
+      const known = findAsset(key);
+      try {
+        use(await details.load(known?.path ?? key, known));
+      } catch (error) {
+        failures.push(brokenSave(known?.name ?? fileName(key), error));
+      }
+    });
+    return failures;
+  }
+
+  async function changeAssets(keys: readonly AssetKey[], change: MetadataChange): Promise<ChangedAssets> {
+    const applied = new Map<AssetKey, Applied>();
+    const saves: Promise<SaveFailure | null>[] = [];
+
+    function apply(asset: AssetRecord): boolean {
+      edits.layOver(asset);
+      const before = asset.metadata;
+      const after = applyChange(asset, change);
+      if (!after) return false;
+      edits.note(asset, () => after);
+      applied.set(assetKey(asset), { before: valuesBefore(before, after), after });
+      return true;
+    }
+
+    function start(asset: AssetRecord): void {
+      saves.push(save(asset).finally(progress.countOne));
+    }
+
+    const { loaded, missing } = sortByDetails(new Set(keys), findAsset);
+    const changed = loaded.filter(apply);
+    progress.expect(changed.length + missing.length);
+    await inSlices(changed, start);
+    const unreadable = await readMissing(missing, (asset) => (apply(asset) ? start(asset) : progress.countOne()));
+    unreadable.forEach(progress.countOne);
+    void reportWhenSaved(saves, unreadable);
+    return { keys: [...applied.keys()], undo: () => undo(applied) };
+  }
+
+  function undo(applied: ReadonlyMap<AssetKey, Applied>): Promise<ChangedAssets> {
+    return changeAssets([...applied.keys()], (asset) => {
+      const values = applied.get(assetKey(asset));
+      return values ? reverted(asset, values) : null;
+    });
+  }
+
+  async function reportWhenSaved(saves: Promise<SaveFailure | null>[], unreadable: SaveFailure[]): Promise<void> {
+    const outcomes = await Promise.all(saves);
+    reportFailures([...unreadable, ...outcomes.filter((outcome) => outcome !== null)], showMessage);
+  }
+
+  async function loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]> {
+    const { missing } = sortByDetails(new Set(keys), findAsset);
+    const read = new Map<AssetKey, AssetRecord>();
+    const failures = await readMissing(missing, (asset) => read.set(assetKey(asset), asset));
+    reportFailures(failures, showMessage);
+    return keys.flatMap((key) => read.get(key) ?? loadedOnly(findAsset(key)) ?? []);
+  }
+
+  return { changeAssets, loadAssetDetails } satisfies Partial<MetadataSaves>;
+}
+
+function sortByDetails(keys: ReadonlySet<AssetKey>, findAsset: FindAsset) {
+  const loaded: AssetRecord[] = [];
+  const missing: AssetKey[] = [];
+  for (const key of keys) {
+    const asset = loadedOnly(findAsset(key));
+    if (asset) loaded.push(asset);
+    else missing.push(key);
+  }
+  return { loaded, missing };
+}
+
+function loadedOnly(asset: AssetRecord | undefined): AssetRecord | undefined {
+  return asset?.detailsLoaded === false ? undefined : asset;
+}
+
+function fileName(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+}

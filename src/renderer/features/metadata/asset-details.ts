@@ -1,0 +1,39 @@
+import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
+import type { FindAsset } from './asset-lookup.ts';
+
+export interface AssetDetails {
+  /** The asset's record with everything the library and the file know; rejects when it cannot be read. */
+  load(path: string, known?: AssetRecord): Promise<AssetRecord>;
+}
+
+/** Reads missing details, once at a time for each file, into the record that the page holds. */
+export function createAssetDetails(api: Pick<WorkspaceApi, 'inspectAsset'>, findAsset: FindAsset): AssetDetails {
+  const running = new Map<AssetKey, Promise<AssetRecord>>();
+
+  async function read(path: string, known: AssetRecord | undefined): Promise<AssetRecord> {
+    const details = await api.inspectAsset(path);
+    if (!details) throw new Error('The file could not be read.');
+    const asset = findAsset(pathKey(path)) ?? known ?? details;
+    return asset.detailsLoaded === false ? withDetails(asset, details) : asset;
+  }
+
+  return {
+    load(path, known) {
+      const key = known ? assetKey(known) : pathKey(path);
+      const reading = running.get(key) ?? read(path, known).finally(() => running.delete(key));
+      running.set(key, reading);
+      return reading;
+    },
+  };
+}
+
+/** In place: whoever is about to save this record must see its details. */
+function withDetails(asset: AssetRecord, details: AssetRecord): AssetRecord {
+  return Object.assign(asset, details, {
+    metadata: { ...asset.metadata, ...details.metadata },
+    technical: { ...asset.technical, ...details.technical },
+    detailsLoaded: true,
+  });
+}

@@ -1,0 +1,198 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
+import type { MetadataSaveResult } from '../../../shared/records/save.ts';
+import { type AssetKey, pathKey } from '../../runtime/keys.ts';
+import { createAssetChanges } from './asset-changes.ts';
+import { createAssetDetails } from './asset-details.ts';
+import { createAssetLookup } from './asset-lookup.ts';
+import { createAssetSaves } from './metadata-saves.ts';
+import { createUnsavedEdits } from './unsaved-edits.ts';
+
+const photo = (name: string, metadata: AssetMetadata = {}, more: Partial<AssetRecord> = {}) =>
+  ({ id: `/p/${name}`, path: `/p/${name}`, name, metadata, detailsLoaded: true, ...more }) as AssetRecord;
+const keyOf = (name: string): AssetKey => pathKey(`/p/${name}`);
+
+/** A library that answers when told to, and remembers what it was sent. */
+function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
+  const state = { assets: { items } };
+  const sent: AssetRecord[] = [];
+  const answers: ((result: MetadataSaveResult) => void)[] = [];
+  const messages: string[] = [];
+  const api = {
+    saveAssetMetadata: vi.fn((asset: AssetRecord) => {
+      sent.push(structuredClone(asset));
+      return new Promise<MetadataSaveResult>((resolve) => answers.push(resolve));
+    }),
+    saveAssetState: vi.fn(async () => true),
+    inspectAsset: vi.fn(async (path: string) =>
+      structuredClone(inLibrary.find((asset) => asset.path === path) ?? null),
+    ),
+  };
+  const findAsset = createAssetLookup(state);
+  const edits = createUnsavedEdits();
+  const details = createAssetDetails(api, findAsset);
+  const getDeliveryState = (asset: AssetRecord) => {
+    asset.delivery ??= { agencies: {} };
+    return asset.delivery;
+  };
+  const showMoveToast = (message: string) => void messages.push(message);
+  const saves = createAssetSaves(
+    { api: api as unknown as WorkspaceApi },
+    { getDeliveryState, showMoveToast },
+    { edits, details, findAsset, onFileWritten: () => {} },
+  );
+  const progress = { expect: vi.fn(), countOne: vi.fn() };
+  const changes = createAssetChanges({
+    edits,
+    details,
+    findAsset,
+    save: saves.save,
+    progress,
+    showMessage: showMoveToast,
+  });
+  const answerAll = (result: MetadataSaveResult = { ok: true }) => {
+    for (const answer of answers.splice(0)) answer(result);
+  };
+  return { state, api, sent, messages, edits, answerAll, ...saves, ...changes };
+}
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+describe('an asset whose details are still missing', () => {
+  it('is saved once, when they have come, with only the edits laid over them', async () => {
+    const asset = photo('a.eps', {}, { detailsLoaded: false });
+    const stored = photo('a.eps', { title: 'Stored', keywords: ['sea'], location: 'Rome' });
+    const page = stage([asset], [stored]);
+    page.noteShown(asset);
+    page.edits.edit(asset, () => ({ title: 'Typed' }));
+    const first = page.persistAssetMetadata(asset);
+    asset.metadata = { ...asset.metadata, illustration: true, keywords: ['fog'] };
+    const second = page.persistAssetMetadata(asset);
+    expect(page.sent).toEqual([]);
+
+    await vi.waitFor(() => expect(page.sent).toHaveLength(1));
+    page.answerAll();
+    expect(await Promise.all([first, second])).toEqual([true, true]);
+    expect(page.sent[0]?.metadata).toEqual({
+      title: 'Typed',
+      keywords: ['sea', 'fog'],
+      location: 'Rome',
+      illustration: true,
+    });
+  });
+
+  it('keeps the edit and says so when they cannot be read', async () => {
+    const asset = photo('a.jpg', {}, { detailsLoaded: false });
+    const page = stage([asset]);
+    page.edits.edit(asset, () => ({ title: 'Typed' }));
+    expect(await page.persistAssetMetadata(asset)).toBe(false);
+    expect(asset.metadata?.title).toBe('Typed');
+    expect(page.messages).toEqual(['Unable to save metadata for a.jpg: The file could not be read.']);
+    expect(page.sent).toEqual([]);
+  });
+
+  it('sends no state that nobody changed, and a chosen status over the stored ones', async () => {
+    const asset = photo('a.jpg', {}, { detailsLoaded: false, delivery: { agencies: { Pond5: 'Metadata' } } });
+    const page = stage([asset], [photo('a.jpg', {}, { delivery: { agencies: { Pond5: 'Online', Other: 'Online' } } })]);
+    page.noteShown(asset);
+    expect(await page.persistAssetState(asset)).toBe(false);
+    asset.delivery = { agencies: { Pond5: 'Metadata', Other: 'Rejected' } };
+    expect(await page.persistAssetState(asset)).toBe(true);
+    expect(asset.delivery?.agencies).toEqual({ Pond5: 'Online', Other: 'Rejected' });
+  });
+});
+
+describe('an edit that is being saved', () => {
+  it('survives an older copy of the record, and a later edit goes out with the next save', async () => {
+    const page = stage([photo('a.jpg', { title: 'Old' })]);
+    const [asset] = page.state.assets.items as [AssetRecord];
+    page.edits.edit(asset, () => ({ title: 'New' }));
+    const saving = page.persistAssetMetadata(asset);
+    page.state.assets.items[0] = photo('a.jpg', { title: 'Old' });
+    page.answerAll({ ok: true, size: 7, modified: '2024-01-01' });
+    await saving;
+    expect(page.state.assets.items[0]).toMatchObject({ metadata: { title: 'New' }, size: 7 });
+  });
+
+  it.each([
+    [{ ok: false, error: 'Disk full' }, 'Metadata save failed for a.jpg: Disk full'],
+    [{ ok: false }, 'Metadata save failed for a.jpg: Unknown error'],
+  ])('is reported once when it fails: %j', async (answer, message) => {
+    const page = stage([photo('a.jpg')]);
+    const [asset] = page.state.assets.items as [AssetRecord];
+    page.edits.edit(asset, () => ({ title: 'New' }));
+    const saving = page.persistAssetMetadata(asset, { reportFailure: true });
+    page.answerAll(answer);
+    await expect(saving).rejects.toThrow(message);
+    expect(page.messages).toEqual([message]);
+    expect(page.edits.of(keyOf('a.jpg'))).toHaveLength(1);
+  });
+
+  it('waits for a rename, and then belongs to the new name', async () => {
+    const asset = photo('a.jpg');
+    const page = stage([asset]);
+    let finish = () => {};
+    const renamed = page.whileMoving(asset, async () => {
+      await new Promise<void>((resolve) => {
+        finish = resolve;
+      });
+      Object.assign(asset, { path: '/p/b.jpg', id: '/p/b.jpg' });
+      page.edits.move(keyOf('a.jpg'), keyOf('b.jpg'));
+    });
+    page.edits.edit(asset, () => ({ title: 'Typed meanwhile' }));
+    const saving = page.persistAssetMetadata(asset);
+    await Promise.resolve();
+    finish();
+    await renamed;
+    await vi.waitFor(() => expect(page.sent).toHaveLength(1));
+    page.answerAll();
+    expect(await saving).toBe(true);
+    expect(page.sent[0]).toMatchObject({ path: '/p/b.jpg', metadata: { title: 'Typed meanwhile' } });
+    expect(page.edits.of(keyOf('b.jpg'))).toEqual([]);
+  });
+});
+
+describe('a change to many assets', () => {
+  const addFog = (asset: AssetRecord) => {
+    const keywords = asset.metadata?.keywords ?? [];
+    return keywords.includes('fog') ? null : { keywords: [...keywords, 'fog'] };
+  };
+
+  it('is in the page at once, reads missing details first, and leaves alone what needs no change', async () => {
+    const items = [
+      photo('a.jpg', { keywords: ['sea'] }),
+      photo('b.jpg', { keywords: ['fog'] }),
+      photo('c.jpg', {}, { detailsLoaded: false }),
+    ];
+    const page = stage(items, [photo('c.jpg', { keywords: ['sky'] })]);
+    const changing = page.changeAssets(['a.jpg', 'b.jpg', 'c.jpg'].map(keyOf), addFog);
+    expect(items[0]?.metadata?.keywords).toEqual(['sea', 'fog']);
+    expect((await changing).keys).toEqual(['/p/a.jpg', '/p/c.jpg']);
+    expect(page.sent.map(({ metadata }) => metadata?.keywords)).toEqual([
+      ['sea', 'fog'],
+      ['sky', 'fog'],
+    ]);
+  });
+
+  it('is undone where it still stands, also after the folder was left', async () => {
+    const page = stage([photo('a.jpg', { location: 'Rome' }), photo('b.jpg')], [photo('b.jpg', { location: 'Oslo' })]);
+    const { undo } = await page.changeAssets([keyOf('a.jpg'), keyOf('b.jpg')], () => ({ location: 'Oslo' }));
+    const [first] = page.state.assets.items as [AssetRecord];
+    page.edits.edit(first, () => ({ location: 'Bergen' }));
+    page.state.assets.items = [first];
+    page.answerAll();
+    expect((await undo()).keys).toEqual(['/p/b.jpg']);
+    expect(page.sent.at(-1)).toMatchObject({ path: '/p/b.jpg', metadata: {} });
+    expect(first.metadata?.location).toBe('Bergen');
+  });
+
+  it('tells of failures once', async () => {
+    const page = stage([photo('a.jpg'), photo('b.jpg'), photo('c.jpg', {}, { detailsLoaded: false })]);
+    await page.changeAssets(['a.jpg', 'b.jpg', 'c.jpg'].map(keyOf), () => ({ title: 'X' }));
+    page.answerAll({ ok: false, error: 'Disk full' });
+    await vi.waitFor(() => expect(page.messages).toHaveLength(1));
+    expect(page.messages[0]).toContain('Metadata save failed for 3 files.');
+  });
+});

@@ -1,0 +1,206 @@
+import type { AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
+import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import type { AssetDetails } from './asset-details.ts';
+import type { FindAsset } from './asset-lookup.ts';
+import type { MetadataDependencies } from './dependencies.ts';
+import { createPageChanges } from './page-changes.ts';
+import { brokenSave, refusedSave, reportFailures, type SaveFailure } from './save-reports.ts';
+import type { MetadataSaves, SaveOptions } from './types.ts';
+import type { UnsavedEdits } from './unsaved-edits.ts';
+
+/** Generated fields that a state save leaves as the library holds them. */
+const GENERATED_FIELDS = [
+  'title',
+  'description',
+  'keywords',
+  'category',
+  'category2',
+  'gettyKeywords',
+  'gettyKeywordMappings',
+  'gettyKeywordExclusions',
+  'gettyKeywordRejections',
+  'gettyDictionaryVersion',
+];
+
+export interface SaveParts {
+  edits: UnsavedEdits;
+  details: AssetDetails;
+  findAsset: FindAsset;
+  /** The file has another size and date since its tags were written. */
+  onFileWritten(asset: AssetRecord): void;
+}
+
+export interface AssetSaves extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState'> {
+  /** As `persistAssetMetadata`, without a message: answers the failure, or null. */
+  save(asset: AssetRecord, gettyOnly?: boolean): Promise<SaveFailure | null>;
+  /** Remembers an incomplete record as it is shown, to know later what was changed in it. */
+  noteShown(asset: AssetRecord): void;
+  /** Waits for the file's running saves, then holds new ones back until the file has its new place. */
+  whileMoving<Result>(asset: AssetRecord, move: () => Promise<Result>): Promise<Result>;
+}
+
+/** A save that waits for the asset's details or for its new name; later ones of the asset join it. */
+interface WaitingSave {
+  withMetadata: boolean;
+  gettyOnly: boolean;
+  agencies: NonNullable<DeliveryState['agencies']>;
+  outcome: Promise<SaveFailure | null>;
+}
+
+type SaveDependencies = Pick<MetadataDependencies, 'getDeliveryState' | 'showMoveToast'>;
+
+/** Sends records to be stored: always the newest copy, and never one whose details are still missing. */
+export function createAssetSaves(
+  { api }: Pick<WorkspaceContext, 'api'>,
+  deps: SaveDependencies,
+  { edits, details, findAsset, onFileWritten }: SaveParts,
+): AssetSaves {
+  const pageChanges = createPageChanges();
+  const running = new Map<AssetKey, Promise<unknown>>();
+  const moving = new Map<AssetKey, Promise<unknown>>();
+  const waiting = new Map<AssetKey, WaitingSave>();
+
+  function deliveryOf(asset: AssetRecord): DeliveryState {
+    const delivery = deps.getDeliveryState(asset);
+    delivery.metadataReady = isMetadataReady(asset);
+    return delivery;
+  }
+
+  function mustWait(asset: AssetRecord): boolean {
+    return asset.detailsLoaded === false || moving.has(assetKey(asset));
+  }
+
+  async function save(asset: AssetRecord, gettyOnly = false): Promise<SaveFailure | null> {
+    if (!asset.path) return null;
+    if (!mustWait(asset)) return track(asset, send(asset, gettyOnly));
+    const { metadata } = pageChanges.take(asset);
+    if (metadata) edits.note(asset, metadata);
+    return saveLater(asset, { withMetadata: true, gettyOnly });
+  }
+
+  function track<Result>(asset: AssetRecord, saving: Promise<Result>): Promise<Result> {
+    const key = assetKey(asset);
+    running.set(key, saving);
+    return saving.finally(() => {
+      if (running.get(key) === saving) running.delete(key);
+    });
+  }
+
+  /** The call to the bridge happens at once, so that a later edit belongs to a later save. */
+  async function send(asset: AssetRecord, gettyOnly: boolean): Promise<SaveFailure | null> {
+    if (asset.unavailable) return (await sendState(asset, false)) ? null : refusedSave(asset.name, undefined);
+    const key = assetKey(asset);
+    edits.layOver(asset);
+    const sent = edits.of(key);
+    try {
+      const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), { gettyOnly });
+      const current = findAsset(key) ?? asset;
+      edits.layOver(current);
+      if (answer.ok || answer.databaseSaved) edits.markStored(key, sent);
+      if (!answer.ok) return refusedSave(asset.name, answer.error);
+      if (!answer.superseded) takeFileFacts(current, answer);
+      return null;
+    } catch (error) {
+      return brokenSave(asset.name, error);
+    }
+  }
+
+  function takeFileFacts(asset: AssetRecord, { size, modified }: { size?: number; modified?: string }): void {
+    if (size !== undefined) asset.size = size;
+    if (modified !== undefined) asset.modified = modified;
+    onFileWritten(asset);
+  }
+
+  async function sendState(asset: AssetRecord, preserveGenerated: boolean): Promise<boolean> {
+    const key = assetKey(asset);
+    edits.layOver(asset);
+    const sent = edits.of(key);
+    try {
+      const preserveMetadataKeys = preserveGenerated ? GENERATED_FIELDS : [];
+      const saved = await api.saveAssetState(asset, deliveryOf(asset), { preserveMetadataKeys });
+      if (saved && !preserveGenerated) edits.markStored(key, sent);
+      return saved;
+    } catch (error) {
+      console.warn('Unable to persist asset data:', error);
+      return false;
+    }
+  }
+
+  function saveLater(
+    asset: AssetRecord,
+    { withMetadata, gettyOnly, agencies = {} }: Partial<Omit<WaitingSave, 'outcome'>> & { withMetadata: boolean },
+  ): Promise<SaveFailure | null> {
+    const key = assetKey(asset);
+    const joined = waiting.get(key);
+    if (joined) {
+      joined.gettyOnly &&= gettyOnly ?? true;
+      joined.withMetadata ||= withMetadata;
+      Object.assign(joined.agencies, agencies);
+      return joined.outcome;
+    }
+    const save: WaitingSave = { withMetadata, gettyOnly: gettyOnly ?? true, agencies, outcome: Promise.resolve(null) };
+    save.outcome = sendWhenReady(asset, save);
+    waiting.set(key, save);
+    return save.outcome;
+  }
+
+  async function sendWhenReady(asset: AssetRecord, save: WaitingSave): Promise<SaveFailure | null> {
+    const key = assetKey(asset);
+    try {
+      await moving.get(key);
+      const current = findAsset(assetKey(asset)) ?? asset;
+      const ready = current.detailsLoaded === false ? await details.load(current.path, current) : current;
+      waiting.delete(key);
+      edits.layOver(ready);
+      const delivery = deps.getDeliveryState(ready);
+      delivery.agencies = { ...delivery.agencies, ...save.agencies };
+      if (save.withMetadata) return await track(ready, send(ready, save.gettyOnly));
+      return (await track(ready, sendState(ready, true))) ? null : refusedSave(ready.name, undefined);
+    } catch (error) {
+      return brokenSave(asset.name, error);
+    } finally {
+      waiting.delete(key);
+    }
+  }
+
+  async function report(saving: Promise<SaveFailure | null>, { reportFailure = false }: SaveOptions) {
+    const failure = await saving;
+    if (!failure) return true;
+    reportFailures([failure], deps.showMoveToast);
+    if (reportFailure) throw failure.error;
+    return false;
+  }
+
+  async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
+    if (!asset.path) return false;
+    if (!mustWait(asset)) return track(asset, sendState(asset, preserveGenerated));
+    const { metadata, agencies } = pageChanges.takeKnown(asset);
+    if (!metadata && !agencies) return false;
+    if (metadata) edits.note(asset, metadata);
+    return (await saveLater(asset, { withMetadata: false, ...(agencies && { agencies }) })) === null;
+  }
+
+  return {
+    save,
+    persistAssetState,
+    noteShown: pageChanges.noteShown,
+
+    persistAssetMetadata(asset, options = {}) {
+      if (!asset.path) return undefined;
+      if (!asset.unavailable) return report(save(asset, options.gettyOnly), options);
+      void persistAssetState(asset);
+      return undefined;
+    },
+
+    async whileMoving(asset, move) {
+      const key = assetKey(asset);
+      const earlier = running.get(key)?.catch(() => null);
+      const moved = Promise.resolve(earlier).then(move);
+      const gate = moved.catch(() => null);
+      moving.set(key, gate);
+      return moved.finally(() => moving.delete(key));
+    },
+  };
+}

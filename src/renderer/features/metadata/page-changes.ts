@@ -1,0 +1,43 @@
+import type { AssetMetadata, AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
+import { changeBetween, sameValue } from './metadata-changes.ts';
+import type { MetadataChange } from './types.ts';
+
+type Agencies = NonNullable<DeliveryState['agencies']>;
+
+interface PageChanges {
+  metadata: MetadataChange | null;
+  agencies: Agencies | null;
+}
+
+/**
+ * While an asset's details are missing, features still set fields of its record. This finds out which,
+ * by comparing it with what was shown.
+ */
+export function createPageChanges() {
+  const shown = new WeakMap<AssetRecord, { metadata: AssetMetadata; agencies: Agencies }>();
+
+  function takeKnown(asset: AssetRecord): PageChanges {
+    const earlier = shown.get(asset);
+    if (!earlier) return { metadata: null, agencies: null };
+    const changed = Object.entries(asset.delivery?.agencies ?? {}).filter(
+      ([agency, status]) => !sameValue(earlier.agencies[agency], status),
+    );
+    return {
+      metadata: changeBetween(earlier.metadata, asset.metadata),
+      agencies: changed.length > 0 ? Object.fromEntries(changed) : null,
+    };
+  }
+
+  return {
+    noteShown(asset: AssetRecord): void {
+      const { metadata = {}, delivery } = asset;
+      shown.set(asset, structuredClone({ metadata, agencies: delivery?.agencies ?? {} }));
+    },
+    takeKnown,
+    /** An asset that was never shown counts with everything it holds. */
+    take(asset: AssetRecord): PageChanges {
+      if (shown.has(asset)) return takeKnown(asset);
+      return { metadata: changeBetween(undefined, asset.metadata), agencies: null };
+    },
+  };
+}

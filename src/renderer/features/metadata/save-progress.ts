@@ -1,0 +1,47 @@
+import { element } from '../../runtime/elements.ts';
+import { ui } from '../../runtime/text.ts';
+
+/** Fewer files are saved before anybody could read a message. */
+const WORTH_SHOWING = 20;
+const REDRAW_MS = 100;
+
+export interface SaveProgress {
+  expect(files: number): void;
+  countOne(): void;
+}
+
+/** Shows how many files are still to be written, for all running changes together. */
+export function createSaveProgress(): SaveProgress {
+  const bar = element('progress');
+  const text = element('span');
+  const box = element('div', { className: 'save-progress', role: 'status', hidden: true }, text, bar);
+  let total = 0;
+  let done = 0;
+  let isDue = false;
+
+  function draw(): void {
+    isDue = false;
+    box.hidden = total <= WORTH_SHOWING;
+    if (box.hidden) return;
+    if (!box.isConnected) document.body.append(box);
+    text.textContent = ui`Saving ${done} of ${total} files…`;
+    Object.assign(bar, { max: total, value: done });
+  }
+
+  function drawSoon(): void {
+    if (!isDue) setTimeout(draw, REDRAW_MS);
+    isDue = true;
+  }
+
+  return {
+    expect(files) {
+      total += files;
+      drawSoon();
+    },
+    countOne() {
+      done += 1;
+      if (done >= total) total = done = 0;
+      drawSoon();
+    },
+  };
+}

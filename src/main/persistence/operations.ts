@@ -93,12 +93,14 @@ export interface StoredFingerprint {
   modified_at: string;
 }
 
-/** A stored record that could hold the same file as a scanned one. */
+/** A stored record that could hold the same file as a scanned one, with all its columns. */
 export interface FingerprintCandidate {
   id: string;
   path: string;
   name: string;
   size: number;
+  media_kind: 'photo' | 'video';
+  duration_seconds: number | null;
   fingerprint: string | null;
   version: number | null;
   [column: string]: unknown;
@@ -162,21 +164,41 @@ export interface InsightsOperations {
 
 export type FolderCollection = 'added' | 'favorite' | 'working';
 
-export interface LibrarySettingsOperations {
+export interface LibrarySettingsOperations
+  extends AgencyInclusionOperations,
+    FolderCollectionOperations,
+    PreferenceOperations,
+    HistoryOperations {
+  /** Moves the settings of an older settings file into preferences; what the library already holds stays. */
+  migrateSettings(settings?: Record<string, unknown>): void;
+}
+
+export interface AgencyInclusionOperations {
+  /** Null when no agency has a stored choice yet. */
   getAgencyInclusion(): AgencyInclusion | null;
+  /** Pass every agency: one that is missing is stored as switched off. */
   saveAgencyInclusion(preferences: AgencyInclusion): true;
   disableAllAgencies(): void;
+}
+
+export interface FolderCollectionOperations {
   saveFolderCollection(collection: FolderCollection, folders: FolderNode[]): true;
   getFolderCollection(collection: FolderCollection): FolderNode[];
   saveFolderAvailability(results: FolderAvailability[]): void;
+}
+
+export interface PreferenceOperations {
   savePreference(key: string, value: unknown): void;
   /** Null when the key is missing or unreadable. Check the value before use. */
   getPreference(key: string): unknown;
+}
+
+export interface HistoryOperations {
   recordUploadFailure(entry: UploadFailureDiagnostic, keep?: number): number;
+  /** Newest first, as in every history. */
   getUploadFailures(limit?: number): UploadFailureDiagnostic[];
   recordAiGeneration(record: Partial<Omit<AiGenerationRecord, 'id'>>): number;
   getAiGenerationHistory(limit?: number): AiGenerationRecord[];
-  migrateSettings(settings?: Record<string, unknown>): void;
 }
 
 /** What the library itself needs of the upload records. */

@@ -1,0 +1,93 @@
+import { createAssetReader } from './database/asset-reader.ts';
+import { createAssetStore, type LibraryContext } from './database/asset-store.ts';
+import { type Connection, inOneCommit, openConnection } from './database/connection.ts';
+import { createPathAliases } from './database/path-aliases.ts';
+import { seedAgencies } from './database/seed-agencies.ts';
+import { prepareStatements } from './database/statements.ts';
+import { createCompanionFiles } from './helpers/companion-files.ts';
+import { joinGroups } from './helpers/join-groups.ts';
+import { createMediaEligibility } from './helpers/media-eligibility.ts';
+import { createAgencyInclusion } from './methods/agency-inclusion.ts';
+import { createAgencyRules } from './methods/agency-rules.ts';
+import { createAssetListings } from './methods/asset-listings.ts';
+import { createAssetMoves } from './methods/asset-moves.ts';
+import { createAssetRegistration } from './methods/asset-registration.ts';
+import { createAssetStates } from './methods/asset-states.ts';
+import { createDepositphotosPreviews } from './methods/depositphotos-previews.ts';
+import { createFingerprints } from './methods/fingerprints.ts';
+import { createFolderCollections } from './methods/folder-collections.ts';
+import { createHistories } from './methods/histories.ts';
+import { createInsights } from './methods/insights.ts';
+import { createPathReconciliation } from './methods/path-reconciliation.ts';
+import { createPreferences } from './methods/preferences.ts';
+import { createScanCache } from './methods/scan-cache.ts';
+import { createSettingsMigration } from './methods/settings-migration.ts';
+import { createUploadRecords } from './methods/upload-records.ts';
+import type { Library } from './operations.ts';
+import { createIndexes } from './schema/indexes.ts';
+import { initializeSchema } from './schema/initialize-schema.ts';
+
+/**
+ * The library database. Opening a file brings it to the newest schema and completes its agencies; when that fails, the
+ * file is closed again. The path ":memory:" gives a private library without a file.
+ */
+export const AssetDatabase = class {
+  constructor(filePath: string) {
+    const db = openConnection(filePath);
+    try {
+      Object.assign(this, openLibrary(db));
+    } catch (error) {
+      db.close();
+      throw error;
+    }
+  }
+} as new (
+  filePath: string,
+) => Library;
+
+function openLibrary(db: Connection): Library {
+  initializeSchema(db);
+  createIndexes(db);
+  const context: LibraryContext = { db, agencyNames: [], statements: prepareStatements(db) };
+  const { agencyNames } = context;
+
+  const previews = createDepositphotosPreviews(context);
+  const eligibility = createMediaEligibility({
+    agencyNames,
+    companions: createCompanionFiles(),
+    measuredPreview: previews.measuredPreview,
+  });
+  const store = createAssetStore(context);
+  const aliases = createPathAliases(context, store);
+  const reader = createAssetReader(context, store, eligibility);
+
+  const preferences = createPreferences(context);
+  const agencyRules = createAgencyRules(context, store, eligibility, preferences);
+  const folders = createFolderCollections(context);
+  seedAgencies(context, { ...preferences, ...agencyRules });
+
+  return joinGroups(
+    {
+      agencyNames,
+      readAsset: reader.readAsset,
+      inOneCommit: <Result>(work: () => Result) => inOneCommit(db, work),
+      close: () => void db.close(),
+    },
+    previews.operations,
+    agencyRules,
+    createUploadRecords(context, store),
+    createAssetListings(context, reader),
+    createScanCache(store, aliases, reader),
+    createAssetRegistration(context, store, aliases, reader),
+    createAssetStates(context, store, eligibility),
+    createAssetMoves(context, store),
+    createFingerprints(context, store),
+    createPathReconciliation(context, store, aliases),
+    createInsights(context, reader),
+    preferences,
+    createAgencyInclusion(context),
+    folders,
+    createHistories(context),
+    createSettingsMigration({ ...preferences, ...folders }),
+  );
+}

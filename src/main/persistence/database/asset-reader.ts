@@ -1,0 +1,111 @@
+import type {
+  AgencyDeliveryDetails,
+  DeliveryState,
+  DeliveryStatus,
+  StoredAssetDetails,
+  TechnicalMetadata,
+} from '../../../shared/records/asset.ts';
+import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
+import { agencyId, historicalStatuses, standardAgencyNames } from '../helpers/agency-names.ts';
+import { type JudgedAsset, shownStatus } from '../helpers/delivery-status.ts';
+import type { MediaEligibility, StoredMedia } from '../helpers/media-eligibility.ts';
+import type { AssetStore, LibraryContext } from './asset-store.ts';
+import { metadataOf, technicalOf } from './row-mappers.ts';
+import type { AgencyRow, AssetRow, MetadataRow } from './rows.ts';
+
+export interface AssetReader {
+  readAsset(sourcePath: string): StoredAssetDetails | null;
+  /** The same for a record that was just read. */
+  details(asset: AssetRow): StoredAssetDetails;
+}
+
+/** Reads assets and derives what each agency's status is today. */
+export function createAssetReader(
+  { db, agencyNames, statements }: LibraryContext,
+  store: AssetStore,
+  eligibility: MediaEligibility,
+): AssetReader {
+  const holdBack = db.prepare<[assetId: string, agencyId: string]>(HOLD_BACK);
+
+  const details = (asset: AssetRow): StoredAssetDetails => {
+    const row = statements.getMetadata.get(asset.id);
+    const metadata = metadataOf(row, statements.getKeywords.all(asset.id));
+    const technical = technicalOf(asset);
+    const issue = filenameIssue(asset.original_filename);
+    const agencies = issue ? heldBack(asset.id) : statements.getAgencies.all(asset.id);
+    const metadataReady = Boolean(row?.metadata_ready);
+    if (!metadataReady && agencies.length === 0) return { metadata, technical };
+
+    const media = storedMedia(asset, row, technical);
+    const judged: JudgedAsset = {
+      metadata,
+      metadataReady,
+      isVideo: asset.media_kind === 'video',
+      filenameIssue: issue,
+      mediaIssue: (agency) => eligibility(media, agency),
+    };
+    return { metadata, technical, delivery: deliveryOf(agencies, judged, agencyNames) };
+  };
+
+  /** The agency records of an asset whose name breaks the rule, none of them ready for an upload any more. */
+  function heldBack(assetId: string): AgencyRow[] {
+    const rows = statements.getAgencies.all(assetId);
+    const statuses = new Map(rows.map((row) => [row.name, row.delivery_status]));
+    const free = [...standardAgencyNames()].filter((name) => !isHeldBack(statuses.get(name)));
+    if (free.length === 0) return rows;
+    for (const name of free) holdBack.run(assetId, agencyId(name));
+    return statements.getAgencies.all(assetId);
+  }
+
+  return {
+    readAsset(sourcePath) {
+      const asset = store.behind(sourcePath);
+      return asset ? details(asset) : null;
+    },
+    details,
+  };
+}
+
+/** What the agencies' media rules read of a record. */
+export function storedMedia(
+  asset: AssetRow,
+  metadata: MetadataRow | undefined,
+  technical: TechnicalMetadata = technicalOf(asset),
+): StoredMedia {
+  return {
+    path: asset.source_path,
+    extension: asset.extension,
+    mediaKind: asset.media_kind,
+    size: asset.file_size_bytes,
+    technical,
+    metadata: { aiGenerated: Boolean(metadata?.ai_generated), editorial: Boolean(metadata?.editorial) },
+  };
+}
+
+/** Stores "Metadata" unless something has happened to the upload already. */
+export const HOLD_BACK = `
+  INSERT INTO asset_agency_metadata (asset_id, agency_id, delivery_status) VALUES (?, ?, 'Metadata')
+  ON CONFLICT DO UPDATE SET delivery_status = 'Metadata'
+  WHERE delivery_status NOT IN (${[...historicalStatuses].map((status) => `'${status}'`).join(', ')})`;
+
+function isHeldBack(status: DeliveryStatus | undefined): boolean {
+  return status === 'Metadata' || (status !== undefined && historicalStatuses.has(status));
+}
+
+function deliveryOf(rows: readonly AgencyRow[], asset: JudgedAsset, agencyNames: readonly string[]): DeliveryState {
+  const agencies: Record<string, DeliveryStatus> = {};
+  const agencyMetadata: Record<string, AgencyDeliveryDetails> = {};
+  for (const row of rows) {
+    agencies[row.name] = shownStatus(row.name, row.delivery_status, asset, agencyNames);
+    agencyMetadata[row.name] = {
+      category1: row.category_1,
+      category2: row.category_2,
+      lastUploadedAt: row.last_uploaded_at,
+      onlineAt: row.online_at,
+      insightsUploadAt: row.morvessa_uploaded_at,
+      remoteFilename: row.remote_filename,
+      note: row.upload_note,
+    };
+  }
+  return { metadataReady: asset.metadataReady, agencies, agencyMetadata };
+}

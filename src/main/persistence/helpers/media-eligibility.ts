@@ -1,0 +1,172 @@
+import { statSync } from 'node:fs';
+import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
+import * as rules123rf from '../../../shared/rules/requirements/123rf.ts';
+import * as amazingAerials from '../../../shared/rules/requirements/amazing-aerials.ts';
+import * as depositphotos from '../../../shared/rules/requirements/depositphotos.ts';
+import type { RequirementAsset } from '../../../shared/rules/requirements/requirement-asset.ts';
+import * as storyblocks from '../../../shared/rules/requirements/storyblocks.ts';
+import * as videoHive from '../../../shared/rules/requirements/video-hive.ts';
+import { isCustomAgency } from './agency-names.ts';
+import type { CompanionFiles } from './companion-files.ts';
+
+/** What of a stored asset the agencies' media rules read. */
+export interface StoredMedia extends RequirementAsset {
+  path: string;
+  /** In capitals, without a dot. */
+  extension: string;
+  mediaKind: 'photo' | 'video';
+  metadata: { aiGenerated: boolean; editorial: boolean };
+}
+
+/** The measured preview of a vector file. */
+export interface MeasuredPreview {
+  preview_path: string;
+  file_size: number;
+  modified_ms: number;
+  technical: TechnicalMetadata;
+}
+
+export interface MediaEligibilityDependencies {
+  agencyNames: readonly string[];
+  companions: CompanionFiles;
+  measuredPreview(path: string): MeasuredPreview | undefined;
+}
+
+/** Why an agency does not take a file, or the empty text. */
+export type MediaEligibility = (media: StoredMedia, agency: string) => string;
+
+const JPEG_EXTENSIONS = ['.jpg', '.jpeg'];
+const TAKES_AI_STILLS = new Set(['Adobe Stock', 'Dreamstime']);
+const CUSTOM_WITHOUT_AI_STILLS = new Set(['VideoHive', 'AmazingAerials']);
+
+export function createMediaEligibility(dependencies: MediaEligibilityDependencies): MediaEligibility {
+  const { agencyNames, companions } = dependencies;
+  const refusesAiStills = (agency: string) =>
+    CUSTOM_WITHOUT_AI_STILLS.has(agency) || !(TAKES_AI_STILLS.has(agency) || isCustomAgency(agency, agencyNames));
+
+  const checks: Partial<Record<string, (media: StoredMedia) => string>> = {
+    AmazingAerials: amazingAerials.mediaIssue,
+    Storyblocks: storyblocks.mediaIssue,
+    VideoHive: videoHive.mediaIssue,
+    Depositphotos: (media) => depositphotos.mediaIssue(withMeasuredPreview(media, dependencies)),
+    '123RF': (media) => {
+      const hasJpegCompanion = isStill(media, 'EPS') ? hasJpeg(media.path, companions) : false;
+      return hasJpegCompanion === null
+        ? 'Could not verify the matching JPG required for a 123RF vector upload.'
+        : rules123rf.mediaIssue({ ...media, hasJpegCompanion });
+    },
+    Dreamstime: (media) => dreamstimeIssue(media, companions),
+    Pond5: (media) => vectorRefusal('Pond5', media) || (isStill(media, 'EPS') ? pond5EpsIssue(media, companions) : ''),
+    'Getty Images / iStock': (media) =>
+      vectorRefusal('Getty Images / iStock', media) ||
+      (isStill(media, 'EPS') ? gettyEpsIssue(media, companions) : gettyEditorialIssue(media)),
+    Shutterstock: (media) => vectorRefusal('Shutterstock', media) || shutterstockIssue(media),
+  };
+
+  return (media, agency) => {
+    if (media.mediaKind === 'photo' && media.metadata.aiGenerated && refusesAiStills(agency)) {
+      return `${agency} does not accept AI-generated images.`;
+    }
+    return checks[agency]?.(media) ?? '';
+  };
+}
+
+function isStill({ mediaKind, extension }: StoredMedia, ...types: string[]): boolean {
+  return mediaKind === 'photo' && types.includes(extension);
+}
+
+/** Whether a JPEG of the same name lies beside the file; null when its folder cannot be listed. */
+function hasJpeg(path: string, companions: CompanionFiles): boolean | null {
+  try {
+    return companions.find(path, JPEG_EXTENSIONS) !== null;
+  } catch {
+    return null;
+  }
+}
+
+function jpegIssue(path: string, companions: CompanionFiles, messages: { missing: string; unknown: string }): string {
+  const found = hasJpeg(path, companions);
+  if (found === null) return messages.unknown;
+  return found ? '' : messages.missing;
+}
+
+function pond5EpsIssue({ path }: StoredMedia, companions: CompanionFiles): string {
+  return jpegIssue(path, companions, {
+    missing: 'Pond5 EPS vectors require a matching JPEG preview and must be uploaded together in a ZIP file.',
+    unknown: 'Could not verify the matching JPEG preview required to submit this EPS to Pond5.',
+  });
+}
+
+function gettyEpsIssue({ path }: StoredMedia, companions: CompanionFiles): string {
+  return jpegIssue(path, companions, {
+    missing:
+      'Getty/iStock EPS submissions require a matching JPG/JPEG file with the same name; both files will be submitted together.',
+    unknown: 'Could not verify the matching JPG/JPEG file required to submit this EPS to Getty/iStock.',
+  });
+}
+
+function dreamstimeIssue(media: StoredMedia, companions: CompanionFiles): string {
+  if (media.mediaKind === 'video' || isStill(media, 'JPG', 'JPEG', 'PNG')) return '';
+  if (isStill(media, 'AI', 'EPS', 'SVG')) {
+    return jpegIssue(media.path, companions, {
+      missing: 'Dreamstime vectors require a matching JPG/JPEG with the same filename stem.',
+      unknown: 'Could not verify the matching JPG/JPEG required for a Dreamstime vector upload.',
+    });
+  }
+  return media.extension === 'CDR'
+    ? 'Dreamstime additional formats require a matching JPEG; this format is not yet paired by Ferlane.'
+    : `Dreamstime requires JPEG for direct image upload; ${media.extension || 'this format'} is not eligible.`;
+}
+
+function vectorRefusal(agency: string, media: StoredMedia): string {
+  return isStill(media, 'SVG', 'AI')
+    ? `${agency} does not accept ${media.extension} files for direct vector upload.`
+    : '';
+}
+
+function gettyEditorialIssue({ mediaKind, metadata }: StoredMedia): string {
+  const refused = mediaKind === 'video' && metadata.editorial;
+  return refused ? 'Getty Images / iStock does not accept editorial videos.' : '';
+}
+
+function shutterstockIssue({ extension, mediaKind }: StoredMedia): string {
+  const format = extension || 'this format';
+  if (mediaKind === 'video') {
+    return ['MOV', 'MP4'].includes(extension)
+      ? ''
+      : `Shutterstock does not accept ${format} video files. Accepted containers are MOV and MP4.`;
+  }
+  return ['JPG', 'JPEG', 'TIF', 'TIFF', 'EPS'].includes(extension)
+    ? ''
+    : `Shutterstock does not accept ${format} still images. Accepted formats are JPEG, TIFF, and EPS.`;
+}
+
+/** Depositphotos judges a vector by its picture, whose measures count only while that picture is unchanged. */
+function withMeasuredPreview(
+  media: StoredMedia,
+  { companions, measuredPreview }: MediaEligibilityDependencies,
+): RequirementAsset {
+  if (!isStill(media, 'AI', 'EPS')) return media;
+  const previewPath = orNull(() => companions.find(media.path));
+  const measured = previewPath === null ? undefined : measuredPreview(media.path);
+  return {
+    ...media,
+    depositphotosPreviewPath: previewPath,
+    depositphotosPreviewTechnical: measured && isUnchanged(previewPath, measured) ? measured.technical : null,
+  };
+}
+
+function isUnchanged(previewPath: string | null, measured: MeasuredPreview): boolean {
+  if (previewPath === null || measured.preview_path !== previewPath) return false;
+  const file = orNull(() => statSync(previewPath));
+  return measured.file_size === file?.size && measured.modified_ms === file.mtimeMs;
+}
+
+/** An unreadable folder or file counts as a missing one. */
+function orNull<Result>(read: () => Result): Result | null {
+  try {
+    return read();
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,50 @@
+import { basename, resolve, sep } from 'node:path';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetReader } from '../database/asset-reader.ts';
+import type { LibraryContext } from '../database/asset-store.ts';
+import { inOneCommit } from '../database/connection.ts';
+import type { AssetRow } from '../database/rows.ts';
+import type { AssetRecordOperations } from '../operations.ts';
+
+export function createAssetListings(
+  { db }: LibraryContext,
+  reader: AssetReader,
+): Pick<AssetRecordOperations, 'getAssetsUnderDirectory' | 'getAllAssetFilenames'> {
+  const readRange = db.prepare<[from: string, below: string], AssetRow>(
+    'SELECT * FROM assets WHERE source_path >= ? AND source_path < ? ORDER BY source_path COLLATE NOCASE',
+  );
+  const readNames = db.prepare<[], { path: string; name: string }>(`
+    SELECT source_path AS path, original_filename AS name FROM assets ORDER BY original_filename COLLATE NOCASE`);
+
+  return {
+    getAssetsUnderDirectory: (directory) =>
+      // One transaction: some reads store a status, and each of them would be a commit of its own.
+      inOneCommit(db, () => readRange.all(...pathsBelow(directory)).map((row) => listed(row, reader))),
+
+    getAllAssetFilenames: () => readNames.all().map(({ path, name }) => ({ path, name: name || basename(path) })),
+  };
+}
+
+/** Every path in the folder or deeper sorts between these two, and no other. */
+function pathsBelow(directory: string): [from: string, below: string] {
+  const folder = resolve(directory);
+  const stem = folder.endsWith(sep) ? folder.slice(0, -1) : folder;
+  return [stem + sep, stem + String.fromCharCode(sep.charCodeAt(0) + 1)];
+}
+
+function listed(row: AssetRow, reader: AssetReader): AssetRecord {
+  return {
+    id: row.source_path,
+    path: row.source_path,
+    name: row.original_filename,
+    url: '',
+    type: row.extension,
+    size: row.file_size_bytes ?? 0,
+    modified: row.modified_at ?? '',
+    created: row.created_at ?? '',
+    isVideo: row.media_kind === 'video',
+    unavailable: true,
+    detailsLoaded: true,
+    ...reader.details(row),
+  };
+}

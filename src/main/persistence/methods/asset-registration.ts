@@ -1,0 +1,69 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetReader } from '../database/asset-reader.ts';
+import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
+import { inOneCommit } from '../database/connection.ts';
+import type { PathAliases } from '../database/path-aliases.ts';
+import { assetParams } from '../database/row-mappers.ts';
+import type { AssetRow } from '../database/rows.ts';
+import type { AssetRecordOperations } from '../operations.ts';
+
+/** Takes in what a scan has read. Metadata that the library holds wins over what the file says. */
+export function createAssetRegistration(
+  { db, statements }: LibraryContext,
+  store: AssetStore,
+  aliases: PathAliases,
+  reader: AssetReader,
+): Pick<AssetRecordOperations, 'registerAssets' | 'refreshTechnicalMetadata'> {
+  const forgetTables = ['asset_metadata', 'asset_keywords', 'asset_agency_metadata', 'asset_fingerprints'].map(
+    (table) => db.prepare<[assetId: string]>(`DELETE FROM ${table} WHERE asset_id = ?`),
+  );
+
+  /**
+   * Drops what belonged to the file that lay here before. The stored fingerprint told the two apart; once it is gone,
+   * this was done, and what was stored since belongs to the new file.
+   */
+  const forgetFormerFile = ({ id }: AssetRow): boolean => {
+    if (!statements.getFingerprint.get(id)) return false;
+    for (const forget of forgetTables) forget.run(id);
+    return true;
+  };
+
+  const register = (asset: AssetRecord): AssetRecord => {
+    const existing = aliases.recordOf(asset);
+    if (existing && existing.source_path !== asset.path) {
+      return { ...asset, id: existing.id, ...reader.details(existing) };
+    }
+    const isReset = Boolean(asset.replaced && existing && forgetFormerFile(existing));
+    const id = existing?.id ?? store.newId(asset.path);
+    store.write({ ...assetParams(asset), id }, existing);
+    store.addFirstMetadata(id, asset.metadata);
+    const registered = { ...asset, ...reader.readAsset(asset.path) };
+    if (!isReset) return registered;
+    return { ...registered, delivery: { metadataReady: false, agencies: {}, agencyMetadata: {} } };
+  };
+
+  const registerAssets = (assets: AssetRecord[]): AssetRecord[] => inOneCommit(db, () => assets.map(register));
+
+  return {
+    registerAssets,
+
+    refreshTechnicalMetadata(sourcePath, { size, modified }, technical, technicalMetadataVersion) {
+      const record = store.at(sourcePath);
+      if (!record) return null;
+      const asset: AssetRecord = {
+        id: record.id,
+        path: sourcePath,
+        name: record.original_filename,
+        type: record.extension,
+        isVideo: record.media_kind === 'video',
+        url: '',
+        created: record.created_at ?? '',
+        size,
+        modified,
+        technical,
+        ...(technicalMetadataVersion !== undefined && { technicalMetadataVersion }),
+      };
+      return registerAssets([asset])[0] ?? null;
+    },
+  };
+}

@@ -1,0 +1,112 @@
+import { dirname } from 'node:path';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
+import type { AssetRow } from '../database/rows.ts';
+import type { FingerprintCandidate, FingerprintOperations } from '../operations.ts';
+
+type CandidateRow = AssetRow & { fingerprint: string | null; fingerprint_version: number | null };
+
+interface SoughtFile {
+  size: number;
+  name: string;
+  kind: AssetRow['media_kind'];
+  width: number;
+  height: number;
+}
+
+/** Readers differ by this much about one film's length. */
+const DURATION_TOLERANCE_SECONDS = 0.05;
+
+/** Recognises files that were moved, copied or replaced outside the program. */
+export function createFingerprints(
+  { db, statements }: LibraryContext,
+  store: AssetStore,
+): Omit<FingerprintOperations, 'reconcileAssetPath'> {
+  // The size alone leaves a handful of records; the other conditions must not tempt SQLite to another index.
+  const findSameSize = db.prepare<SoughtFile, CandidateRow>(`
+    SELECT assets.*, fingerprint, version AS fingerprint_version
+    FROM assets LEFT JOIN asset_fingerprints ON asset_id = id
+    WHERE assets.file_size_bytes = @size AND original_filename = @name COLLATE NOCASE AND +media_kind = @kind
+      AND pixel_width = @width AND pixel_height = @height`);
+  const insertExclusion = db.prepare<[a: string, b: string, fingerprint: string, now: string]>(`
+    INSERT INTO asset_fingerprint_exclusions (path_a, path_b, fingerprint, created_at) VALUES (?, ?, ?, ?)
+    ON CONFLICT DO NOTHING`);
+  const findExclusion = db.prepare<[a: string, b: string, fingerprint: string]>(
+    'SELECT 1 FROM asset_fingerprint_exclusions WHERE path_a = ? AND path_b = ? AND fingerprint = ?',
+  );
+
+  return {
+    findFingerprintCandidates(asset) {
+      const { path, name, size, isVideo } = asset;
+      const width = Number(asset.technical?.width);
+      const height = Number(asset.technical?.height);
+      if (!path || !name || !size || !width || !height) return [];
+      const kind = isVideo ? 'video' : 'photo';
+      const rows = findSameSize.all({ size, name, kind, width, height });
+      // A file that stands for a record already is no second one.
+      const aliased = statements.getAlias.get(path)?.asset_id;
+      return rows
+        .filter((row) => row.id !== aliased && isElsewhere(row, asset) && hasSameLength(row, asset))
+        .map(candidate);
+    },
+
+    getStoredFingerprint(sourcePath) {
+      const record = store.at(sourcePath);
+      if (record) return statements.getFingerprint.get(record.id) ?? null;
+      const alias = statements.getAlias.get(sourcePath);
+      if (!alias) return null;
+      const { asset_id, fingerprint, file_size_bytes, modified_at } = alias;
+      return { asset_id, fingerprint, version: 1, file_size_bytes, modified_at };
+    },
+
+    saveFingerprint(sourcePath, fingerprint, version = 1) {
+      const record = store.at(sourcePath);
+      if (!record || !fingerprint) return false;
+      const { id: asset_id, file_size_bytes, modified_at } = record;
+      // The columns take no NULL: a record without a size is refused by SQLite, and an empty file has no fingerprint.
+      statements.upsertFingerprint.run({ asset_id, fingerprint, version, file_size_bytes, modified_at });
+      return true;
+    },
+
+    isAssetReplacement(asset, fingerprint, version = 1) {
+      const record = store.at(asset.path);
+      const stored = record && statements.getFingerprint.get(record.id);
+      return stored?.version === version && Boolean(fingerprint) && stored.fingerprint !== fingerprint;
+    },
+
+    removePathAlias: store.removeAlias,
+
+    markFingerprintPairDistinct(pathA, pathB, fingerprint) {
+      insertExclusion.run(...ordered(pathA, pathB), fingerprint, new Date().toISOString());
+    },
+
+    isFingerprintPairDistinct: (pathA, pathB, fingerprint) =>
+      findExclusion.get(...ordered(pathA, pathB), fingerprint) !== undefined,
+  };
+}
+
+function isElsewhere(row: AssetRow, asset: AssetRecord): boolean {
+  return dirname(row.source_path) !== dirname(asset.path);
+}
+
+function hasSameLength(row: AssetRow, { isVideo, technical }: AssetRecord): boolean {
+  if (!isVideo) return true;
+  const duration = Number(technical?.duration);
+  if (!(duration > 0)) return false;
+  return !row.duration_seconds || Math.abs(row.duration_seconds - duration) <= DURATION_TOLERANCE_SECONDS;
+}
+
+function candidate(row: CandidateRow): FingerprintCandidate {
+  return {
+    ...row,
+    path: row.source_path,
+    name: row.original_filename,
+    size: row.file_size_bytes ?? 0,
+    version: row.fingerprint_version,
+  };
+}
+
+/** By UTF-16 code units, as libraries have always stored the pairs. */
+function ordered(pathA: string, pathB: string): [string, string] {
+  return pathA < pathB ? [pathA, pathB] : [pathB, pathA];
+}

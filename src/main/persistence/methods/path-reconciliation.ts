@@ -1,0 +1,52 @@
+import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
+import { inOneCommit } from '../database/connection.ts';
+import { agencyColumns, deliveryEntries } from '../database/delivery-entries.ts';
+import type { PathAliases } from '../database/path-aliases.ts';
+import { assetParams } from '../database/row-mappers.ts';
+import { agencyId, customAgencyStatus } from '../helpers/agency-names.ts';
+import type { FingerprintOperations } from '../operations.ts';
+
+/** Gives a record the path at which a scan has found its file again. */
+export function createPathReconciliation(
+  { db, agencyNames, statements }: LibraryContext,
+  store: AssetStore,
+  aliases: PathAliases,
+): Pick<FingerprintOperations, 'reconcileAssetPath'> {
+  const isRegistered = db.prepare<[agencyId: string]>('SELECT 1 FROM agencies WHERE id = ?');
+  const handed = ['upload_jobs', 'asset_path_aliases'].map((table) =>
+    db.prepare<[newId: string, oldId: string]>(`UPDATE ${table} SET asset_id = ? WHERE asset_id = ?`),
+  );
+  const remove = db.prepare<[assetId: string]>('DELETE FROM assets WHERE id = ?');
+
+  return {
+    reconcileAssetPath(existingPath, asset, metadata, delivery, fingerprint, version = 1) {
+      const existing = store.at(existingPath);
+      const scanned = store.at(asset.path);
+      if (!existing || !scanned || existing.id === scanned.id || !fingerprint) return false;
+      const { id } = existing;
+      const columns = { ...assetParams(asset), id };
+
+      inOneCommit(db, () => {
+        aliases.remember(existing, fingerprint);
+        for (const table of handed) table.run(id, scanned.id);
+        remove.run(scanned.id);
+        store.write(columns, existing);
+        store.replaceMetadata(id, metadata, Boolean(delivery?.metadataReady));
+        for (const { agency, status, details } of deliveryEntries(delivery)) {
+          const stored = customAgencyStatus(agency, status, agencyNames);
+          const agencyKey = agencyId(agency);
+          if (isRegistered.get(agencyKey)) statements.upsertAgency.run(agencyColumns(id, agencyKey, stored, details));
+        }
+        const { file_size_bytes, modified_at } = columns;
+        statements.upsertFingerprint.run({
+          asset_id: id,
+          fingerprint,
+          version,
+          file_size_bytes,
+          modified_at: modified_at ?? '',
+        });
+      });
+      return { id, from: existingPath, to: asset.path };
+    },
+  };
+}

@@ -1,4 +1,5 @@
 import type { AccountState } from '../../../shared/records/account.ts';
+import type { DownloadOptions } from './account-client.ts';
 
 /** The main process's only client of Ferlane's server. Nobody else ever sees the session token. */
 export interface AccountService {
@@ -17,14 +18,10 @@ export interface AccountService {
     body?: Record<string, unknown>,
     options?: { signal?: AbortSignal },
   ): Promise<unknown>;
-  reportUploadResult(body: Record<string, unknown>): Promise<unknown>;
+  reportUploadResult(body: Record<string, unknown>): Promise<void>;
   sendBugReport(body: Record<string, unknown>): Promise<unknown>;
   /** An authorised download: the raw response with its body unread. */
-  authorizedGet(
-    route: string,
-    query?: Record<string, string>,
-    options?: { headers?: Record<string, string>; signal?: AbortSignal },
-  ): Promise<Response>;
+  authorizedGet(route: string, options?: DownloadOptions): Promise<Response>;
 }
 
 /** The login window, the way from sign-in to the workspace, and back when the session ends. */

@@ -1,0 +1,91 @@
+import { isRecord } from '../../persistence/helpers/json.ts';
+import { AccountError, isTransient, refusal } from './account-error.ts';
+
+const ROUTES = '/wp-json/ferlane/v1/desktop/';
+const TIMEOUT_MS = 30_000;
+
+interface Dependencies {
+  /** Ferlane's server, for example "https://ferlane.example". */
+  origin: string;
+  fetchImpl: typeof fetch;
+}
+
+interface PostOptions {
+  body?: Record<string, unknown>;
+  token?: string | null;
+  signal?: AbortSignal | undefined;
+}
+
+export interface DownloadOptions {
+  query?: Record<string, string>;
+  headers?: Record<string, string>;
+  signal?: AbortSignal;
+}
+
+/** Speaks to the server: JSON requests with their refusals put into words, and downloads as they come. */
+export interface AccountClient {
+  post(route: string, options?: PostOptions): Promise<unknown>;
+  download(route: string, token: string, options?: DownloadOptions): Promise<Response>;
+}
+
+export function createAccountClient({ origin, fetchImpl }: Dependencies): AccountClient {
+  return {
+    post: async (route, { body = {}, token, signal } = {}) => {
+      const timeout = AbortSignal.timeout(TIMEOUT_MS);
+      const { status, text } = await completed(route, signal, async () => {
+        const response = await fetchImpl(new URL(ROUTES + route, origin), {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json', ...(token && bearer(token)) },
+          body: JSON.stringify(body),
+          // A token or password must not follow to wherever an answer points.
+          redirect: 'error',
+          signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
+        });
+        return { status: response.status, text: await response.text() };
+      });
+      const answer = readJson(route, status, text);
+      if (status >= 200 && status <= 299) return answer;
+      throw refusal(status, isRecord(answer) ? answer.code : undefined);
+    },
+    download: (route, token, { query = {}, headers = {}, signal } = {}) => {
+      const address = new URL(ROUTES + route, origin);
+      for (const [name, value] of Object.entries(query)) address.searchParams.set(name, value);
+      const allHeaders = new Headers(bearer(token));
+      for (const [name, value] of Object.entries(headers)) allHeaders.set(name, value);
+      return fetchImpl(address, { headers: allHeaders, redirect: 'error', ...(signal && { signal }) });
+    },
+  };
+}
+
+const bearer = (token: string) => ({ Authorization: `Bearer ${token}` });
+
+async function completed<T>(route: string, signal: AbortSignal | undefined, request: () => Promise<T>): Promise<T> {
+  try {
+    return await request();
+  } catch (error) {
+    signal?.throwIfAborted();
+    // Addresses, headers and bodies stay out of the log: they hold tokens and passwords.
+    console.warn(['[account]', route, 'request failed:', errorName(error), systemCode(error)].join(' ').trim());
+    throw new AccountError('Unable to reach Ferlane. Check your connection and retry.', {
+      transient: true,
+      code: 'ENETUNREACH',
+    });
+  }
+}
+
+function readJson(route: string, status: number, text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    console.warn(`[account] ${route} answered HTTP ${status} without valid JSON`);
+    throw new AccountError('Ferlane returned an invalid response. Please retry.', { transient: isTransient(status) });
+  }
+}
+
+const errorName = (error: unknown) => (error instanceof Error && error.name) || 'Error';
+
+function systemCode(error: unknown): string {
+  if (!(error instanceof Error)) return '';
+  const { code } = error as NodeJS.ErrnoException;
+  return typeof code === 'string' ? code : systemCode(error.cause);
+}

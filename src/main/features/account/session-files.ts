@@ -1,0 +1,74 @@
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { AccountRecord } from '../../../shared/records/account.ts';
+import { isRecord } from '../../persistence/helpers/json.ts';
+import { validateAccount } from './account-record.ts';
+
+export interface AccountSnapshot {
+  account: AccountRecord;
+  verifiedAt: number;
+}
+
+/** Whether what is about to be written is still wanted: a sign-out may have come in between. */
+type IsCurrent = () => boolean;
+
+/** The encrypted session token, and beside it the account as last confirmed, for a start without a connection. */
+export interface SessionFiles {
+  readToken(): Promise<string>;
+  writeToken(token: string, isCurrent: IsCurrent): Promise<void>;
+  /** Null when there is none, or none that may still be used. */
+  readSnapshot(nowMs: number): Promise<AccountSnapshot | null>;
+  writeSnapshot(snapshot: AccountSnapshot, isCurrent: IsCurrent): Promise<void>;
+  remove(): Promise<void>;
+}
+
+interface Dependencies {
+  sessionPath: string;
+  encryptSecurely(text: string): Promise<Buffer>;
+  decryptSecurely(data: Buffer): Promise<string>;
+}
+
+export function createSessionFiles({ sessionPath, encryptSecurely, decryptSecurely }: Dependencies): SessionFiles {
+  const snapshotPath = `${sessionPath}.account`;
+  const read = async (path: string) => decryptSecurely(await readFile(path));
+  const inTurn = createChain();
+
+  const write = (path: string, text: string, isCurrent: IsCurrent) =>
+    inTurn(async () => {
+      const data = await encryptSecurely(text);
+      if (!isCurrent()) return;
+      await mkdir(dirname(path), { recursive: true });
+      await writeFile(`${path}.tmp`, data, { mode: 0o600 });
+      await rename(`${path}.tmp`, path);
+    });
+
+  return {
+    readToken: () => read(sessionPath),
+    writeToken: (token, isCurrent) => write(sessionPath, token, isCurrent),
+    readSnapshot: async (nowMs) => {
+      try {
+        const saved: unknown = JSON.parse(await read(snapshotPath));
+        if (!isRecord(saved) || !Number.isFinite(saved.verifiedAt)) return null;
+        return { account: validateAccount(saved.account, nowMs), verifiedAt: Number(saved.verifiedAt) };
+      } catch {
+        return null;
+      }
+    },
+    writeSnapshot: (snapshot, isCurrent) => write(snapshotPath, JSON.stringify(snapshot), isCurrent).catch(() => {}),
+    remove: () =>
+      inTurn(async () => {
+        const removals = await Promise.allSettled([sessionPath, snapshotPath].map((path) => rm(path, { force: true })));
+        for (const removal of removals) if (removal.status === 'rejected') throw removal.reason;
+      }),
+  };
+}
+
+/** Runs one step after the other, in the order asked for; a failed step doesn't stop those behind it. */
+function createChain(): (step: () => Promise<void>) => Promise<void> {
+  let last = Promise.resolve();
+  return (step) => {
+    const run = last.then(step);
+    last = run.catch(() => {});
+    return run;
+  };
+}

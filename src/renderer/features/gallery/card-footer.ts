@@ -66,11 +66,7 @@ function dateLine({ technical, modified }: AssetRecord): HTMLElement | null {
   const captured = technical?.captured;
   const date = formatListDate(captured || modified);
   if (!date) return null;
-  return element(
-    'div',
-    { className: 'asset-list-date' },
-    captured ? ui`Captured · ${date}` : ui`Modified · ${date}`,
-  );
+  return element('div', { className: 'asset-list-date' }, captured ? ui`Captured · ${date}` : ui`Modified · ${date}`);
 }
 
 function fileFacts(deps: FooterDependencies, asset: AssetRecord): HTMLElement {

@@ -32,10 +32,11 @@ export function createPreviewImages({ api, actions }: Pick<WorkspaceContext, 'ap
       void showRendered(image, preview, giveUp, card);
     } else {
       // The page cannot decode every picture itself (TIFF).
-      if (asset.path) image.onerror = () => {
-        image.onerror = giveUp;
-        render();
-      };
+      if (asset.path)
+        image.onerror = () => {
+          image.onerror = giveUp;
+          render();
+        };
       image.src = imageUrl(asset);
     }
   }

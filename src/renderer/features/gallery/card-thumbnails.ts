@@ -1,0 +1,135 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { imageUrl } from '../../runtime/asset-facts.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { GalleryDependencies } from './dependencies.ts';
+import type { PreviewImages } from './preview-images.ts';
+import { createThumbnailLoader, type ThumbnailLoader } from './thumbnail-loader.ts';
+
+const UPGRADE_DELAY_MS = 180;
+const UPGRADE_MARGIN = 300;
+const FILMSTRIP_MARGIN = 300;
+
+export type CardThumbnails = ReturnType<typeof createCardThumbnails>;
+
+/** Connects the pictures of cards and filmstrip with the scheduler, as they come near the screen and leave it. */
+export function createCardThumbnails(
+  { api, state, actions }: WorkspaceContext,
+  deps: Pick<GalleryDependencies, '$' | 'grid' | 'assetWorkspace' | 'thumbnailQueue'>,
+  images: Pick<PreviewImages, 'previewTierFor' | 'markImagePreviewUnavailable' | 'loadDisplayImage'>,
+) {
+  let loader: ThumbnailLoader | null = null;
+  let nearby: IntersectionObserver | null = null;
+  let faraway: IntersectionObserver | null = null;
+  let upgradeTimer: ReturnType<typeof setTimeout> | null = null;
+
+  function scheduler(): ThumbnailLoader {
+    loader ??= startLoader();
+    return loader;
+  }
+
+  function startLoader(): ThumbnailLoader {
+    const { assetWorkspace } = deps;
+    const started = createThumbnailLoader({
+      api,
+      queue: deps.thumbnailQueue,
+      getViewport: () => assetWorkspace.getBoundingClientRect(),
+      getScrollTop: () => assetWorkspace.scrollTop,
+      pixelsFor: wantedTier,
+      unavailable: images.markImagePreviewUnavailable,
+    });
+    assetWorkspace.addEventListener('scroll', started.prioritize, { passive: true });
+    window.addEventListener('beforeunload', started.dispose, { once: true });
+    return started;
+  }
+
+  function wantedTier(_: HTMLImageElement, card: HTMLElement): number {
+    const box = card.querySelector<HTMLElement>('.asset-media') ?? card;
+    return images.previewTierFor(Math.max(box.offsetWidth, box.offsetHeight));
+  }
+
+  function requestCardThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void {
+    scheduler().request(image, asset, card);
+  }
+
+  /** Begins a rendering: what is observed from now on replaces what was observed before. */
+  function restartObservers(inFilmstrip = false): void {
+    const { assetWorkspace: root } = deps;
+    const height = Math.max(1, root.clientHeight);
+    nearby?.disconnect();
+    faraway?.disconnect();
+    nearby = new IntersectionObserver(requestNearby, { root, ...margins(height * 0.25, inFilmstrip) });
+    faraway = new IntersectionObserver(releaseFaraway, { root, ...margins(height * 0.5, inFilmstrip) });
+  }
+
+  function requestNearby(entries: IntersectionObserverEntry[]): void {
+    for (const { isIntersecting, target } of entries) {
+      const [image, asset] = isIntersecting ? pictureOf(target) : [];
+      if (image && asset?.path) requestCardThumbnail(image, asset, target as HTMLElement);
+    }
+  }
+
+  function releaseFaraway(entries: IntersectionObserverEntry[]): void {
+    for (const { isIntersecting, target } of entries) {
+      const [image] = isIntersecting ? [] : pictureOf(target);
+      if (image) loader?.release(image);
+    }
+  }
+
+  function pictureOf(card: Element): [HTMLImageElement | null, AssetRecord | undefined] {
+    const { assetIndex, showcaseIndex } = (card as HTMLElement).dataset;
+    return [card.querySelector('img'), state.assets.items[Number(assetIndex ?? showcaseIndex)]];
+  }
+
+  /** The card is observed, not its picture: hiding a failed one must not end its retries. */
+  function observeThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void {
+    if (!asset.path) {
+      const url = imageUrl(asset);
+      if (image.getAttribute('src') !== url) image.src = url;
+      return;
+    }
+    nearby?.observe(card);
+    faraway?.observe(card);
+    image.onerror = () => scheduler().decodeFailed(image);
+    image.onload = () => {
+      scheduler().decoded(image);
+      if (card.classList.contains('showcase-thumb')) return;
+      actions.setCardMediaRatio(card, image);
+      const [, current] = pictureOf(card);
+      if (current) requestCardThumbnail(image, current, card);
+    };
+  }
+
+  /** Asks for sharper pictures where cards have grown, once the size has settled. */
+  function scheduleVisiblePreviewUpgrade(): void {
+    if (upgradeTimer) clearTimeout(upgradeTimer);
+    upgradeTimer = setTimeout(upgradeVisiblePreviews, UPGRADE_DELAY_MS);
+  }
+
+  function upgradeVisiblePreviews(): void {
+    const { top, bottom } = deps.assetWorkspace.getBoundingClientRect();
+    for (const card of deps.grid.querySelectorAll<HTMLElement>('.asset-card:has(img[data-requested-pixels])')) {
+      const box = card.getBoundingClientRect();
+      if (box.bottom < top - UPGRADE_MARGIN || box.top > bottom + UPGRADE_MARGIN) continue;
+      const [image, asset] = pictureOf(card);
+      if (image && asset) requestCardThumbnail(image, asset, card);
+    }
+    const hero = deps.$<HTMLImageElement>('#showcase-hero img.showcase-main-media');
+    images.loadDisplayImage(hero, state.assets.items[state.selection.index]);
+  }
+
+  return {
+    requestCardThumbnail,
+    prioritizeThumbnailQueue: () => scheduler().prioritize(),
+    prioritizeStarted: () => loader?.prioritize(),
+    restartObservers,
+    observeThumbnail,
+    scheduleVisiblePreviewUpgrade,
+  };
+}
+
+/** A filmstrip scrolls inside the page, so its neighbours need a margin of their own. */
+function margins(vertical: number, inFilmstrip: boolean): IntersectionObserverInit & { scrollMargin?: string } {
+  if (!inFilmstrip) return { rootMargin: `${Math.round(vertical)}px 0px` };
+  const sideways = Math.max(FILMSTRIP_MARGIN, Math.round(vertical));
+  return { rootMargin: `${FILMSTRIP_MARGIN}px`, scrollMargin: `0px ${sideways}px` };
+}

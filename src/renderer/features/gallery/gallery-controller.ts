@@ -1,0 +1,129 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { createAssetDetailsLoader } from './asset-details.ts';
+import { assetDisplayRatio, assetTagText, formatListDate, formatListDuration } from './asset-texts.ts';
+import { listenToCards } from './card-input.ts';
+import { createCardLayout } from './card-layout.ts';
+import { createCardThumbnails } from './card-thumbnails.ts';
+import type { GalleryDependencies } from './dependencies.ts';
+import { createDrawnCards, updateTag } from './drawn-cards.ts';
+import { createInlineVideo } from './inline-video.ts';
+import { PAGE_SIZE } from './load-more.ts';
+import { createPagedGrid } from './paged-grid.ts';
+import { createPreviewImages } from './preview-images.ts';
+import { createShowcase } from './showcase.ts';
+import type { GalleryController } from './types.ts';
+import { createVideoFallback } from './video-fallback.ts';
+import { createViewMenus } from './view-menus.ts';
+import { createViewer } from './viewer.ts';
+
+const VIEW_CLASSES = ['justified-grid', 'list-view', 'showcase-view'];
+
+/** Making it touches no element: everything is looked up when an operation runs. */
+export function createGalleryController(context: WorkspaceContext, deps: GalleryDependencies): GalleryController {
+  const { state, actions } = context;
+  const images = createPreviewImages(context);
+  const fallback = createVideoFallback(context, images);
+  const thumbnails = createCardThumbnails(context, deps, images);
+  const cards = createDrawnCards(deps);
+  const layout = createCardLayout(context, deps, cards, thumbnails);
+  const showcase = createShowcase(context, deps, thumbnails, images, fallback);
+  const menus = createViewMenus(context, deps);
+  const viewer = createViewer(context, deps, { ...images, ...fallback });
+  const inlineVideo = createInlineVideo(context, deps, thumbnails, fallback);
+  const startInput = listenToCards(context, deps, { ...viewer, ...inlineVideo });
+
+  const isShowcase = () => deps.grid.classList.contains('showcase-view');
+  const drawnItem = (index: number) =>
+    deps.grid.querySelector<HTMLElement>(
+      isShowcase() ? `.showcase-thumb[data-showcase-index="${index}"]` : `.asset-card[data-asset-index="${index}"]`,
+    );
+
+  const paged = createPagedGrid(context, deps, {
+    ...cards,
+    ...menus,
+    renderLightGrid: layout.renderLightGrid,
+    renderLightShowcase: showcase.renderLightShowcase,
+    focusSelectedAsset,
+  });
+  const { ensureInspectorAssetDetails } = createAssetDetailsLoader(context, refreshDrawnAsset);
+
+  function renderGrid(): void {
+    startInput();
+    paged.renderGrid();
+  }
+
+  function setViewModeBase(index: number, render = true): void {
+    state.view.allViewButtons.forEach((button, position) => {
+      button.classList.toggle('active', position === index);
+      button.setAttribute('aria-pressed', String(position === index));
+    });
+    VIEW_CLASSES.forEach((name, position) => {
+      deps.grid.classList.toggle(name, position === index);
+    });
+    localStorage.setItem('ferlane.viewMode', String(index));
+    if (render) actions.renderGrid();
+  }
+
+  function focusSelectedAsset(): void {
+    deps.restoreDetachedInspectorSelection();
+    (drawnItem(state.selection.index) ?? deps.assetWorkspace).focus({ preventScroll: true });
+  }
+
+  function refreshDrawnAsset(asset: AssetRecord): void {
+    const index = state.assets.items.indexOf(asset);
+    const item = drawnItem(index);
+    if (item && !isShowcase()) layout.refreshCard(item, asset);
+    const hero = index === state.selection.index ? deps.$('#showcase-hero') : null;
+    if (hero) updateTag(hero, asset);
+  }
+
+  /** Cards that scan batches have drawn stay, unless they belong to other assets than the folder has now. */
+  function finishDirectoryRender(): void {
+    if (state.scan.scanHasVisibleAssets && paged.isUpToDate()) {
+      refreshRenderedAssetStates();
+    } else {
+      actions.renderGrid();
+      actions.renderInspector();
+    }
+  }
+
+  function refreshRenderedAssetStates(): void {
+    layout.refreshFooters();
+    deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);
+    actions.renderInspector();
+  }
+
+  return {
+    ...images,
+    ...fallback,
+    ...menus,
+    ...viewer,
+    renderGrid,
+    renderLightGrid: layout.renderLightGrid,
+    renderLightShowcase: showcase.renderLightShowcase,
+    setViewModeBase,
+    requestCardThumbnail: thumbnails.requestCardThumbnail,
+    prioritizeThumbnailQueue: thumbnails.prioritizeThumbnailQueue,
+    observeThumbnail: thumbnails.observeThumbnail,
+    scheduleVisiblePreviewUpgrade: thumbnails.scheduleVisiblePreviewUpgrade,
+    refreshMetadataGallery: paged.refreshMetadataGallery,
+    renderCardDelivery: cards.renderCardDelivery,
+    assetTagText,
+    formatListDuration,
+    formatListDate,
+    assetDisplayRatio,
+    layoutJustifiedRow: layout.layoutJustifiedRow,
+    resizeAssetCard: layout.resizeAssetCard,
+    setCardMediaRatioBase: layout.setCardMediaRatioBase,
+    assetBatchSizeForViewport: () => PAGE_SIZE,
+    finishDirectoryRender,
+    refreshRenderedAssetStates,
+    refreshDrawnAsset,
+    ensureInspectorAssetDetails,
+    focusSelectedAsset,
+    showInHero: showcase.showInHero,
+    showcaseMedia: showcase.showcaseMedia,
+    loadShowcaseVideoPoster: showcase.loadShowcaseVideoPoster,
+  };
+}

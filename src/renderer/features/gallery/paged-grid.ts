@@ -1,0 +1,164 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element } from '../../runtime/elements.ts';
+import { assetIndex } from '../../runtime/keys.ts';
+import { ui } from '../../runtime/text.ts';
+import type { GalleryDependencies } from './dependencies.ts';
+import { cardKey, type DrawnCards, setData } from './drawn-cards.ts';
+import { currentFolderNotice } from './folder-notice.ts';
+import { createLoadMore } from './load-more.ts';
+import type { GalleryController } from './types.ts';
+
+const REFRESH_DELAY_MS = 32;
+
+type Drawing = Pick<
+  GalleryController,
+  'getVisibleAssets' | 'renderLightGrid' | 'renderLightShowcase' | 'focusSelectedAsset'
+> &
+  Pick<DrawnCards, 'keyOf' | 'updateFooter'>;
+
+/** Decides what is drawn: the first page of the visible assets, with the active one always among them. */
+export function createPagedGrid(
+  context: WorkspaceContext,
+  deps: Pick<GalleryDependencies, '$' | 'grid' | 'assetWorkspace' | 'syncInspectorSelectionUI'>,
+  drawing: Drawing,
+) {
+  const { state, actions } = context;
+  const loadMore = createLoadMore(context, deps, drawing);
+  const changed = new Set<string>();
+  let refreshTimer: ReturnType<typeof setTimeout> | null = null;
+  let isWaitingForForm = false;
+  let showsMatches = false;
+
+  const isShowcase = () => deps.grid.classList.contains('showcase-view');
+  const activeAsset = () => state.assets.items[state.selection.index];
+
+  function renderGrid(): void {
+    loadMore.stop();
+    const hadFocus = deps.grid.contains(document.activeElement);
+    const visible = drawing.getVisibleAssets();
+    const isOtherAsset = keepActiveVisible(visible);
+    const page = pageOf(visible);
+    if (isShowcase()) {
+      drawing.renderLightShowcase(page);
+    } else {
+      drawing.renderLightGrid(page);
+      if (page.length < visible.length || !state.scan.scanComplete) loadMore.append(page.length);
+      else if (page.length === 0 && isOpen()) deps.grid.append(emptyText());
+    }
+    showMatches(visible.length);
+    deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);
+    if (hadFocus) requestAnimationFrame(returnFocus);
+    if (isOtherAsset && !isShowcase()) actions.renderInspector();
+  }
+
+  const isOpen = () => state.workspace.currentDirectory !== null || state.workspace.showingToRevise;
+
+  /** Answers whether another asset became the active one, which the inspector then has to show. */
+  function keepActiveVisible(visible: AssetRecord[]): boolean {
+    const active = activeAsset();
+    const [first] = visible;
+    if (!first || (active && (visible.includes(active) || waitsForForm()))) return false;
+    const index = assetIndex(state.assets.items.indexOf(first));
+    Object.assign(state.selection, { index, anchor: index, indexes: new Set([index]) });
+    return true;
+  }
+
+  /** While the user is in the active asset's form, it stays active, visible or not. */
+  function waitsForForm(): boolean {
+    const panel = deps.$('#metadata-panel');
+    if (!panel?.contains(document.activeElement)) return false;
+    if (isWaitingForForm) return true;
+    isWaitingForForm = true;
+    const leave = ({ relatedTarget }: FocusEvent) => {
+      if (relatedTarget instanceof Node && panel.contains(relatedTarget)) return;
+      panel.removeEventListener('focusout', leave);
+      isWaitingForForm = false;
+      // After the handlers that save what was typed.
+      setTimeout(() => actions.renderGrid());
+    };
+    panel.addEventListener('focusout', leave);
+    return true;
+  }
+
+  function pageOf(visible: AssetRecord[]): AssetRecord[] {
+    const active = activeAsset();
+    const position = active ? visible.indexOf(active) : -1;
+    return isShowcase() ? visible : visible.slice(0, Math.max(state.paging.visibleLimit, position + 1));
+  }
+
+  function showMatches(count: number): void {
+    const { workspace, assets } = state;
+    const subtitle = deps.$('#folder-subtitle');
+    if (!subtitle || !workspace.currentDirectory) return;
+    const isComplete = count === assets.items.length;
+    if (!isComplete) workspace.folderNotice = null;
+    const notice = currentFolderNotice(context);
+    // "n assets marked for revision" stays until something is hidden.
+    if (workspace.showingToRevise && isComplete && !showsMatches) return;
+    showsMatches = workspace.showingToRevise && !isComplete;
+    const counted = workspace.showingToRevise ? undefined : workspace.folderAssetCounts.get(workspace.currentDirectory);
+    const text = notice ?? ui`${count} / ${counted ?? assets.items.length} assets match`;
+    if (subtitle.textContent !== text) subtitle.textContent = text;
+  }
+
+  function returnFocus(): void {
+    if (!deps.grid.contains(document.activeElement)) drawing.focusSelectedAsset();
+  }
+
+  /** Gathers the changes of a moment into one pass over what is drawn. */
+  function refreshMetadataGallery(asset: AssetRecord): void {
+    changed.add(cardKey(asset));
+    if (!refreshTimer) refreshTimer = setTimeout(refreshChanged, REFRESH_DELAY_MS);
+  }
+
+  function refreshChanged(): void {
+    refreshTimer = null;
+    const keys = new Set(changed);
+    changed.clear();
+    const page = pageOf(drawing.getVisibleAssets());
+    const items = drawnItems();
+    if (!isDrawn(page, items)) {
+      actions.renderGrid();
+      return;
+    }
+    page.forEach((asset, position) => {
+      const item = items[position];
+      if (item && keys.has(cardKey(asset))) refreshItem(item, asset);
+    });
+  }
+
+  const drawnItems = () => [
+    ...deps.grid.querySelectorAll<HTMLElement>(isShowcase() ? '.showcase-thumb' : '.asset-card'),
+  ];
+
+  /** Whether exactly these assets are drawn, each where it belongs. */
+  function isDrawn(page: readonly AssetRecord[], items: readonly HTMLElement[]): boolean {
+    const { items: assets } = state.assets;
+    return (
+      items.length === page.length &&
+      page.every((asset, position) => {
+        const item = items[position];
+        const index = item?.dataset.assetIndex ?? item?.dataset.showcaseIndex;
+        return item && assets[Number(index)] === asset && (isShowcase() || drawing.keyOf(item) === cardKey(asset));
+      })
+    );
+  }
+
+  function refreshItem(item: HTMLElement, asset: AssetRecord): void {
+    const group = asset.metadata?.colorGroupId ?? '';
+    setData(item, 'colorGroupId', group);
+    drawing.updateFooter(item, asset);
+    const heroBox = asset === activeAsset() ? deps.$('#showcase-hero .showcase-media') : null;
+    if (heroBox) setData(heroBox, 'colorGroupId', group);
+  }
+
+  return {
+    renderGrid,
+    refreshMetadataGallery,
+    /** Whether the page still shows the current list. */
+    isUpToDate: () => isDrawn(pageOf(drawing.getVisibleAssets()), drawnItems()),
+  };
+}
+
+const emptyText = () => element('p', { className: 'asset-grid-empty' }, ui('No assets to display'));

@@ -1,0 +1,100 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { imageUrl } from '../../runtime/asset-facts.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element, ownWords } from '../../runtime/elements.ts';
+import { ui } from '../../runtime/text.ts';
+import type { GalleryDependencies } from './dependencies.ts';
+import type { VideoFallback } from './video-fallback.ts';
+import { closeButton, openViewer } from './viewer-dialog.ts';
+
+/** Plays the active video large, in fullscreen where the system grants it. */
+export function createVideoViewer(
+  { state }: Pick<WorkspaceContext, 'state'>,
+  deps: Pick<GalleryDependencies, '$' | 'originalViewer' | 'showMoveToast'>,
+  fallback: VideoFallback,
+) {
+  /** Fullscreen is asked for within the key press or click that called this. */
+  function openSelectedVideoFullscreen(): void {
+    const asset = state.assets.items[state.selection.index];
+    if (!asset?.isVideo || !asset.path || asset.unavailable) {
+      deps.showMoveToast(ui('Video file unavailable.'));
+      return;
+    }
+    const inspectorPlayer = deps.$<HTMLVideoElement>('video#preview-video');
+    const copy = playbackCopy(inspectorPlayer, asset);
+    pauseAllVideos();
+    const video = element('video', { controls: true, playsInline: true, preload: 'metadata' });
+    const content = element(
+      'div',
+      { className: 'original-content' },
+      element(
+        'div',
+        { className: 'original-toolbar' },
+        ownWords(asset.name, 'original-name'),
+        closeButton(deps.originalViewer, ui('Close video')),
+      ),
+      element('div', { className: 'original-media' }, video),
+    );
+    deps.originalViewer.classList.remove('zoomed');
+    deps.originalViewer.replaceChildren(content);
+    fallback.enableVideoProxyFallback(video, asset);
+    if (inspectorPlayer?.poster) video.poster = inspectorPlayer.poster;
+    openViewer(deps.originalViewer);
+    askForFullscreen(content);
+    video.dataset.wantsPlay = 'true';
+    if (!copy && fallback.videoNeedsCompatiblePlayback(asset)) void fallback.startVideoProxyFallback(video, asset);
+    else void play(video, asset, copy);
+  }
+
+  async function play(video: HTMLVideoElement, asset: AssetRecord, copy: string | null): Promise<void> {
+    if (copy) video.dataset.usingProxy = 'true';
+    video.src = copy ?? imageUrl(asset);
+    try {
+      await video.play();
+    } catch (error) {
+      if (!video.isConnected || video.dataset.proxyAttempted === 'true') return;
+      const name = error instanceof DOMException ? error.name : '';
+      if (name === 'NotSupportedError') void fallback.startVideoProxyFallback(video, asset);
+      else if (name !== 'AbortError') fallback.setVideoProxyStatus(video, ui('Press play to start the video.'));
+    }
+  }
+
+  return { openSelectedVideoFullscreen, exitActiveFullscreen };
+}
+
+/** The address of the copy that the inspector plays of this asset already. */
+function playbackCopy(player: HTMLVideoElement | null, asset: AssetRecord): string | null {
+  const isCopy = player?.dataset.sourcePath === asset.path && player.dataset.usingProxy === 'true';
+  return isCopy ? player.currentSrc || player.src : null;
+}
+
+function pauseAllVideos(): void {
+  for (const video of document.querySelectorAll('video')) {
+    video.dataset.wantsPlay = 'false';
+    video.pause();
+  }
+}
+
+function askForFullscreen(content: HTMLElement): void {
+  void content.requestFullscreen?.().catch((error: unknown) => {
+    console.warn('Video remains open in the viewer:', error);
+  });
+}
+
+type NativeFullscreenVideo = HTMLVideoElement & {
+  webkitDisplayingFullscreen?: boolean;
+  webkitExitFullscreen?: () => void;
+};
+
+/** Answers whether something was in fullscreen. */
+export function exitActiveFullscreen(): boolean {
+  const videos: NativeFullscreenVideo[] = [...document.querySelectorAll('video')];
+  const native = videos.find((video) => video.webkitDisplayingFullscreen && video !== document.fullscreenElement);
+  if (native?.webkitExitFullscreen) {
+    native.webkitExitFullscreen();
+    return true;
+  }
+  if (!document.fullscreenElement) return false;
+  document.exitFullscreen().catch((error: unknown) => console.warn('Unable to exit fullscreen:', error));
+  return true;
+}

@@ -5,6 +5,7 @@ import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { MetadataController } from '../features/metadata/types.ts';
+import type { AppPages } from '../features/settings/app-pages.ts';
 import type { WorkspaceState } from '../state/workspace-state.ts';
 
 /** What the features of one window share; each receives it in `initialize(context)`. */
@@ -93,6 +94,10 @@ export interface WorkspaceBindings
   inspectorPopout: boolean;
   inspectorLayoutReady: boolean;
   markInspectorReadyWhenInitialized(): void;
+  /** The full-width pages by name; features add theirs. */
+  appPages: AppPages;
+  themeSelect: HTMLSelectElement;
+  languageSelect: HTMLSelectElement;
   filterMenu: HTMLElement | null;
   filterButton: HTMLButtonElement | null;
   /** Answered as "no" and "none" until the agency panel is built. */

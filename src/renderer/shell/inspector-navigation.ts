@@ -91,7 +91,7 @@ function take(event: KeyboardEvent): void {
   event.stopImmediatePropagation();
 }
 
-const indexOf = (item: HTMLElement) => Number(item.dataset.assetIndex);
+const indexOf = (item: HTMLElement) => Number(item.dataset.assetIndex ?? item.dataset.showcaseIndex);
 const isSideways = (direction: Direction) => direction === 'ArrowLeft' || direction === 'ArrowRight';
 
 function neighbour(items: HTMLElement[], current: number, step: number, isRound: boolean): HTMLElement | undefined {

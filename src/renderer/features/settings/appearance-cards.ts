@@ -1,0 +1,53 @@
+import { element } from '../../runtime/elements.ts';
+import { ui } from '../../runtime/text.ts';
+import { isLanguage, isTheme, languages, themes } from './appearance.ts';
+
+export interface AppearanceChoices {
+  themeSelect: HTMLSelectElement;
+  languageSelect: HTMLSelectElement;
+  /** Unknown themes count as the light one. */
+  applyTheme(theme: unknown): void;
+  /** Unknown languages count as English. */
+  applyLanguage(language: unknown): void;
+}
+
+/** Puts the cards "Color theme" and "Language" below the settings page's heading and follows their choices. */
+export function createAppearanceCards(page: HTMLElement | null): AppearanceChoices {
+  const themeSelect = choice('ferlane-theme', ui('Color theme'), themes);
+  const languageSelect = choice('ferlane-language', ui('Language'), languages);
+  // Languages are named in themselves.
+  languageSelect.translate = false;
+  page?.querySelector('.page-head')?.after(
+    settingCard(ui('Color theme'), ui('Choose the look and color palette for Ferlane.'), themeSelect),
+    settingCard(ui('Language'), ui('Select the language for the application interface.'), languageSelect),
+  );
+
+  function applyTheme(value: unknown): void {
+    const theme = isTheme(value) ? value : 'light';
+    document.documentElement.setAttribute('color-theme', theme);
+    themeSelect.value = theme;
+    localStorage.setItem('ferlane.theme', theme);
+  }
+
+  function applyLanguage(value: unknown): void {
+    const language = isLanguage(value) ? value : 'en';
+    document.documentElement.lang = language;
+    languageSelect.value = language;
+    localStorage.setItem('ferlane.language', language);
+  }
+
+  applyTheme(localStorage.getItem('ferlane.theme'));
+  applyLanguage(localStorage.getItem('ferlane.language'));
+  themeSelect.addEventListener('change', () => applyTheme(themeSelect.value));
+  languageSelect.addEventListener('change', () => applyLanguage(languageSelect.value));
+  return { themeSelect, languageSelect, applyTheme, applyLanguage };
+}
+
+function choice(id: string, label: string, options: readonly (readonly [string, string])[]): HTMLSelectElement {
+  const entries = options.map(([value, text]) => element('option', { value }, text));
+  return element('select', { id, 'aria-label': label }, ...entries);
+}
+
+function settingCard(title: string, text: string, control: HTMLElement): HTMLElement {
+  return element('section', { className: 'setting-card' }, element('h2', {}, title), element('p', {}, text), control);
+}

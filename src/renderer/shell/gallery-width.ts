@@ -1,0 +1,22 @@
+import type { GalleryController } from '../features/gallery/types.ts';
+
+type Cards = Pick<GalleryController, 'resizeAssetCard' | 'scheduleVisiblePreviewUpgrade'> & { grid: HTMLElement };
+
+/** Fits the cards to the gallery when its width changes, once in each frame; rows are grouped anew a little later. */
+export function watchGalleryWidth(cards: Cards, scheduleRegroup: () => void): void {
+  let frame = 0;
+  const resizeCards = () => {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(() => {
+      for (const card of cards.grid.querySelectorAll<HTMLElement>('.asset-card')) cards.resizeAssetCard(card);
+    });
+  };
+  new ResizeObserver(() => {
+    resizeCards();
+    scheduleRegroup();
+  }).observe(cards.grid);
+  window.addEventListener('resize', () => {
+    cards.scheduleVisiblePreviewUpgrade();
+    resizeCards();
+  });
+}

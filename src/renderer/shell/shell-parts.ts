@@ -1,0 +1,27 @@
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
+import type { FolderLibrary } from '../features/folders/types.ts';
+import type { ThumbnailRequest } from '../features/gallery/thumbnail-loader.ts';
+import type { GalleryController } from '../features/gallery/types.ts';
+import type { MetadataController } from '../features/metadata/types.ts';
+import type { SelectionController } from '../features/selection/types.ts';
+import type { WorkspaceBindings } from '../runtime/context.ts';
+
+/** Everything that the parts of the page offer each other. */
+export interface ShellParts
+  extends WorkspaceBindings,
+    DeliveryRules,
+    FolderLibrary,
+    GalleryController,
+    MetadataController,
+    SelectionController {
+  assetWorkspace: HTMLElement;
+  thumbnailQueue: ThumbnailRequest[];
+  folderLoading: HTMLElement;
+  folderTree: HTMLElement | null;
+  originalViewer: HTMLDialogElement;
+  returnToLibrary(): void;
+  /** The statistics app's check of an opened folder. */
+  checkFolderStatuses(directory: string): void;
+  renderAgencyRibbon(asset: AssetRecord): HTMLElement;
+}

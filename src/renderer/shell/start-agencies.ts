@@ -1,0 +1,30 @@
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import { restoreAgencyInclusion, restoreAgencyNames, videoOnlyAgencies } from '../features/agencies/agency-list.ts';
+import { createDeliveryRules } from '../features/agencies/delivery-rules.ts';
+import type { WorkspaceContext } from '../runtime/context.ts';
+import { renderAgencyRibbon } from './agency-ribbon.ts';
+
+/** Brings back the user's agencies and judges by them what can be delivered where. */
+export function startAgencies(context: WorkspaceContext) {
+  const { delivery, workspace } = context.state;
+  const agencyNames = restoreAgencyNames();
+  delivery.agencyInclusion = restoreAgencyInclusion(agencyNames);
+  context.extensions.ferlaneAgencyInclusion = delivery.agencyInclusion;
+  const rules = createDeliveryRules(context, { agencyNames, videoOnlyAgencies });
+  workspace.filterMetadata = new Set(rules.agencyDeliveryStatuses);
+  workspace.filterAgencies = new Set(agencyNames);
+  return {
+    ...rules,
+    agencyNames,
+    get agencyInclusion() {
+      return delivery.agencyInclusion;
+    },
+    set agencyInclusion(inclusion) {
+      delivery.agencyInclusion = inclusion;
+    },
+    renderAgencyRibbon: (asset: AssetRecord) => renderAgencyRibbon(asset, { ...rules, agencyNames }),
+    // Nothing can be chosen for upload until there is an agency panel.
+    assetCanUploadToAgency: () => false,
+    getSelectedUploadTargets: () => [],
+  };
+}

@@ -11,7 +11,7 @@ export interface SampleLibrary {
   assets: AssetRecord[];
 }
 
-const AGENCIES = ['Shutterstock', 'Adobe Stock', 'Getty Images / iStock', 'Dreamstime'];
+export const sampleAgencies = ['Shutterstock', 'Adobe Stock', 'Getty Images / iStock', 'Dreamstime'];
 const STATUSES = ['To upload', 'In queue', 'Uploaded', 'In review', 'Online', 'To correct', 'Rejected'] as const;
 
 /**
@@ -68,5 +68,8 @@ async function assetRecord(file: string, index: number): Promise<AssetRecord> {
 
 function deliveryState(index: number): DeliveryState {
   const status = (agency: number) => STATUSES[(index * (agency + 1)) % STATUSES.length] ?? 'To upload';
-  return { metadataReady: true, agencies: Object.fromEntries(AGENCIES.map((name, agency) => [name, status(agency)])) };
+  return {
+    metadataReady: true,
+    agencies: Object.fromEntries(sampleAgencies.map((name, agency) => [name, status(agency)])),
+  };
 }

@@ -5,7 +5,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { type WorkspaceApi, type WorkspaceBroadcasts, workspaceBridge } from '../../src/shared/bridge/workspace.ts';
 import type { AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
 import { buildPages } from '../../tools/build.ts';
-import { type SampleLibrary, sampleLibrary } from './sample-library.ts';
+import { type SampleLibrary, sampleAgencies, sampleLibrary } from './sample-library.ts';
 
 type Requests = { [Name in keyof WorkspaceApi as Name extends `on${string}` ? never : Name]: WorkspaceApi[Name] };
 /** What the main process would answer, method by method. */
@@ -76,7 +76,10 @@ async function openPage(browser: Browser, directory: string, library: SampleLibr
     const answer = answers[name];
     return typeof answer === 'function' ? await answer(...args) : null;
   });
-  await page.addInitScript(installBridge, { kinds: methodKinds(), storage: { 'ferlane.theme': theme, ...storage } });
+  await page.addInitScript(installBridge, {
+    kinds: methodKinds(),
+    storage: { 'ferlane.theme': theme, ...switchedOnAgencies(), ...storage },
+  });
 
   const address = pathToFileURL(join(directory, 'src/renderer/index.html'));
   address.search = new URLSearchParams(query).toString();
@@ -170,6 +173,12 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     getUploadJobs: () => [],
     getUploadQueueItems: () => [],
   };
+}
+
+/** As they would be after a first look at the agency settings, so that cards show their statuses. */
+function switchedOnAgencies(): Record<string, string> {
+  const inclusion = Object.fromEntries(sampleAgencies.map((agency) => [agency, { enabled: true }]));
+  return { 'ferlane.agencyInclusion': JSON.stringify(inclusion) };
 }
 
 function methodKinds(): Record<string, string> {

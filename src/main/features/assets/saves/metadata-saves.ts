@@ -169,7 +169,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   }
 }
 
-const takesTags = ({ path, isVideo }: AssetRecord): boolean =>
+export const takesTags = ({ path, isVideo }: AssetRecord): boolean =>
   !isVideo && IMAGE_METADATA_EXTENSIONS.has(extensionOf(path));
 
 function embeddedFields({ title, description, keywords, copyright, creator }: AssetMetadata = {}): string {

@@ -1,0 +1,147 @@
+import type { Desktop, DesktopDialogs, DesktopWindow } from '../../../desktop/types.ts';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { WorkspaceGroup } from '../../ipc/caller.ts';
+import type { PageMessages } from '../../ipc/page-messages.ts';
+import type { GetDatabase } from '../../persistence/operations.ts';
+import { createAudioSilenceQueue } from '../metadata/audio-silence.ts';
+import type { EmbeddedMetadataService } from '../metadata/embedded.ts';
+import { createAssetRequests } from './asset-requests.ts';
+import { createDuplicateQuestion, type DuplicateQuestionDependencies } from './duplicates/duplicate-question.ts';
+import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
+import { createFingerprinter } from './duplicates/fingerprint-pass.ts';
+import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
+import { createFileTurns } from './files/file-turns.ts';
+import { createMoveJournal } from './files/move-journal.ts';
+import { createMoves } from './files/moves.ts';
+import { createRenames } from './files/renames.ts';
+import * as companions from './files/vector-companions.ts';
+import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
+import { createInspection } from './inspect-asset.ts';
+import { createMetadataSaves } from './saves/metadata-saves.ts';
+import { createWriteBack } from './saves/write-back.ts';
+import { createCachedVideoRefresh } from './scan/cached-videos.ts';
+import { createDirectoryRequests } from './scan/directory-requests.ts';
+import { createFileInspector } from './scan/discovered-record.ts';
+import { createFolderScan } from './scan/folder-scan.ts';
+import { createFreshReader } from './scan/fresh-reads.ts';
+import { createFreshRecords } from './scan/fresh-records.ts';
+import type { MediaReaders } from './scan/media-readers.ts';
+
+export interface AssetServiceDependencies extends FolderRequestDependencies, DuplicateQuestionDependencies {
+  getDatabase: GetDatabase;
+  messages: PageMessages;
+  dialogs: Pick<DesktopDialogs, 'openFolder' | 'messageBox'>;
+  clipboard: Desktop['clipboard'];
+  embedded: Pick<EmbeddedMetadataService, 'readEmbeddedRecords' | 'writeEmbeddedImageMetadata'>;
+  readers: Omit<MediaReaders, 'readEmbeddedRecords'>;
+  locateFfmpeg(): string;
+  /** Whether every sound track of a video is silent; null when undecided. */
+  isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
+}
+
+export interface AssetService {
+  handlers: {
+    folders: WorkspaceGroup<'folders'>;
+    assets: WorkspaceGroup<'assets'>;
+    metadata: WorkspaceGroup<'metadata'>;
+  };
+  /** The full record of one file; null without a path. Fails when the file cannot be read. */
+  inspectAsset(path: unknown): Promise<AssetRecord | null>;
+  /** Puts renames and moves right that a killed program left unfinished. Call it once the library is open. */
+  settleInterruptedMoves(): Promise<void>;
+  /** Ends the background checks of sound tracks for good. */
+  stopAudioChecks(): void;
+  findVectorPreviewCompanions: typeof companions.findVectorPreviewCompanions;
+  vectorCompanionFields: typeof companions.vectorCompanionFields;
+  findEpsCompanions: typeof companions.findEpsCompanions;
+  findSvgCompanions: typeof companions.findSvgCompanions;
+  findVectorRasterCompanions: typeof companions.findVectorRasterCompanions;
+}
+
+/** Folder scans, the records of media files, and everything that moves or changes the files. */
+export function createAssetService(dependencies: AssetServiceDependencies): AssetService {
+  const { getDatabase, messages, embedded, locateFfmpeg, isAudioSilent } = dependencies;
+  const readers: MediaReaders = { ...dependencies.readers, readEmbeddedRecords: embedded.readEmbeddedRecords };
+  const turns = createFileTurns();
+  const journal = createMoveJournal(getDatabase);
+  const files = { getDatabase, turns, journal };
+
+  const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg);
+  const reconcileFingerprintMatches = createReconciliation({
+    getDatabase,
+    matchingFingerprintCandidates: createMatchSearch({ getDatabase, computeFingerprint, ...readers }),
+    chooseDuplicateMetadataOption: createDuplicateQuestion(dependencies),
+    writeBack: createWriteBack(getDatabase, turns, embedded.writeEmbeddedImageMetadata),
+  });
+
+  const audioQueue = createAudioSilenceQueue({
+    check: (path, signal) => isAudioSilent(path, locateFfmpeg(), { signal }),
+    save: (asset, silent) => getDatabase()?.saveVideoAudioSilence(asset, silent),
+    notify: (window: DesktopWindow | null, path) => messages.to(window, 'onVideoAudioSilent', { path }),
+  });
+
+  const scanJobs = new Map<string, Promise<AssetRecord>>();
+  const inspect = createFileInspector(readers, getDatabase);
+  const takeIn = createFreshRecords({ getDatabase, turns, reconcileFingerprintMatches });
+  const scan = createFolderScan({
+    getDatabase,
+    turns,
+    inspect,
+    createFingerprints,
+    startReading: createFreshReader(readers, createFingerprints),
+    takeIn,
+    refreshCachedVideoDetails: createCachedVideoRefresh(readers, getDatabase),
+    scanJobs,
+    queueAudioChecks: (records, { window }) => audioQueue.add(records, window),
+  });
+  // An inspection needs no fingerprint: the next scan makes it.
+  const startReading = createFreshReader(readers, async () => new Map());
+  const { inspectAsset, refreshTechnicalMetadata } = createInspection({
+    getDatabase,
+    readers,
+    inspect,
+    startReading,
+    takeIn,
+    scanJobs,
+  });
+
+  const { renameAsset, renameAssets } = createRenames(files);
+  const { moveAssets } = createMoves(files);
+  const saves = createMetadataSaves({
+    getDatabase,
+    turns,
+    writeEmbedded: embedded.writeEmbeddedImageMetadata,
+    findCompanions: companions.findVectorRasterCompanions,
+    publish: (update) => messages.toAll('onMetadataUpdated', update),
+  });
+
+  return {
+    handlers: {
+      folders: createFolderRequests(dependencies),
+      assets: {
+        ...createDirectoryRequests({ messages, ...scan }),
+        ...createAssetRequests(getDatabase, dependencies.clipboard),
+        moveAssets: (_caller, ...request) => moveAssets(...request),
+        renameAssets: (_caller, ...request) => renameAssets(...request),
+        renameAsset: (_caller, ...request) => renameAsset(...request),
+        inspectAsset: (_caller, path) => inspectAsset(path),
+        refreshTechnicalMetadata: (_caller, path) => refreshTechnicalMetadata(path),
+      },
+      metadata: {
+        saveAssetState: (_caller, ...request) => saves.saveState(...request),
+        setAssetColorGroup: (_caller, ...request) => saves.setColorGroup(...request),
+        saveAssetMetadata: (_caller, ...request) => saves.saveMetadata(...request),
+        authorizeDuplicateUpload: (_caller, item) =>
+          getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
+      },
+    },
+    inspectAsset,
+    settleInterruptedMoves: journal.settle,
+    stopAudioChecks: audioQueue.stop,
+    findVectorPreviewCompanions: companions.findVectorPreviewCompanions,
+    vectorCompanionFields: companions.vectorCompanionFields,
+    findEpsCompanions: companions.findEpsCompanions,
+    findSvgCompanions: companions.findSvgCompanions,
+    findVectorRasterCompanions: companions.findVectorRasterCompanions,
+  };
+}

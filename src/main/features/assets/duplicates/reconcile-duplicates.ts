@@ -1,0 +1,109 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
+import { errorText } from '../error-text.ts';
+import type { ScanContext } from '../scan/scan-context.ts';
+import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
+import { FINGERPRINT_VERSION } from './fingerprint.ts';
+import type { Fingerprints } from './fingerprint-pass.ts';
+import { hasUserMetadata, mergeDeliveryState } from './user-metadata.ts';
+
+export interface ReconciliationDependencies {
+  getDatabase: GetDatabase;
+  matchingFingerprintCandidates(record: AssetRecord, fingerprint: string): Promise<FingerprintCandidate[]>;
+  chooseDuplicateMetadataOption(
+    record: AssetRecord,
+    existingPath: string,
+    count: number,
+    scan: ScanContext,
+  ): Promise<number>;
+  /** Writes the library's metadata of a file into the file. */
+  writeBack(record: AssetRecord): Promise<void>;
+}
+
+interface Match {
+  record: AssetRecord;
+  fingerprint: string;
+  candidates: FingerprintCandidate[];
+}
+
+/**
+ * Reconnects files that were moved or copied outside the program with the records of their former places.
+ * Changes the `id`, `metadata` and `delivery` of the records it reconnects.
+ */
+export function createReconciliation(dependencies: ReconciliationDependencies) {
+  const { getDatabase, matchingFingerprintCandidates, chooseDuplicateMetadataOption, writeBack } = dependencies;
+
+  return async (records: readonly AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void> => {
+    const library = getDatabase();
+    if (!library) return;
+    const matches: Match[] = [];
+    for (const record of records) {
+      if (scan.isCancelled()) return;
+      const fingerprint = fingerprints.get(record.path);
+      const candidates = fingerprint ? await matchingFingerprintCandidates(record, fingerprint) : [];
+      if (fingerprint && candidates.length > 0) matches.push({ record, fingerprint, candidates });
+    }
+    const questions = matches.filter(({ record, candidates }) => needsQuestion(library, record, candidates[0])).length;
+    for (const match of matches) {
+      if (scan.isCancelled()) return;
+      await reconnectWithFirst(library, match, questions, scan);
+    }
+  };
+
+  async function reconnectWithFirst(library: Library, match: Match, questions: number, scan: ScanContext) {
+    for (const candidate of match.candidates) {
+      const choice = await choose(library, match.record, candidate, questions, scan);
+      if (choice === KEEP_SEPARATE) {
+        library.markFingerprintPairDistinct(candidate.path, match.record.path, match.fingerprint);
+      } else if (reconnect(library, match, candidate, choice === KEEP_EXISTING)) {
+        console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
+        if (choice === KEEP_EXISTING) await embed(match.record);
+        return;
+      }
+    }
+  }
+
+  async function choose(
+    library: Library,
+    record: AssetRecord,
+    candidate: FingerprintCandidate,
+    questions: number,
+    scan: ScanContext,
+  ): Promise<number> {
+    if (needsQuestion(library, record, candidate)) {
+      return chooseDuplicateMetadataOption(record, candidate.path, questions, scan);
+    }
+    return hasUserMetadata(library.readAsset(candidate.path) ?? {}) ? KEEP_EXISTING : USE_NEW;
+  }
+
+  async function embed(record: AssetRecord): Promise<void> {
+    try {
+      await writeBack(record);
+    } catch (error) {
+      const problem = 'Metadata was recovered in the database but could not be embedded in';
+      console.warn(`${problem} ${record.name}: ${errorText(error)}`);
+    }
+  }
+}
+
+function needsQuestion(library: Library, record: AssetRecord, candidate: FingerprintCandidate | undefined): boolean {
+  const existing = candidate && library.readAsset(candidate.path);
+  return hasUserMetadata(existing ?? {}) && hasUserMetadata(library.readAsset(record.path) ?? record);
+}
+
+/** Reads both sides anew: while the question was open, the user may have changed them. */
+function reconnect(
+  library: Library,
+  { record, fingerprint }: Match,
+  { path }: FingerprintCandidate,
+  keepsExisting: boolean,
+): boolean {
+  const existing = library.readAsset(path);
+  const incoming = library.readAsset(record.path) ?? record;
+  const metadata = (keepsExisting ? existing : incoming)?.metadata;
+  const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
+  const kept = library.reconcileAssetPath(path, record, metadata, delivery, fingerprint, FINGERPRINT_VERSION);
+  if (!kept) return false;
+  Object.assign(record, { id: kept.id }, metadata && { metadata }, delivery && { delivery });
+  return true;
+}

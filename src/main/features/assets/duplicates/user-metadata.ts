@@ -1,0 +1,54 @@
+import type { AssetMetadata, DeliveryState, DeliveryStatus } from '../../../../shared/records/asset.ts';
+import { historicalStatuses } from '../../../persistence/helpers/agency-names.ts';
+
+/** What counts as a user's work; copyright, creator, AI disclosure and colour group do not. */
+const USER_FIELDS = [
+  'title',
+  'description',
+  'location',
+  'category',
+  'category2',
+  'keywords',
+  'aiGenerated',
+  'editorial',
+  'releases',
+  'price',
+  'shotSpeed',
+  'aiSettings',
+];
+
+export const hasUserMetadata = ({ metadata }: { metadata?: AssetMetadata | undefined }): boolean =>
+  USER_FIELDS.some((field) => hasValue(metadata?.[field]));
+
+function hasValue(value: unknown): boolean {
+  if (Array.isArray(value)) return value.length > 0;
+  if (typeof value === 'object' && value !== null) return Object.keys(value).length > 0;
+  if (typeof value === 'boolean' || typeof value === 'number') return Boolean(value);
+  return String(value ?? '').trim() !== '';
+}
+
+/**
+ * The new record's agencies win over the existing ones, but a status that a file has only just been given
+ * never hides what has happened to its uploads. The readiness follows the user's choice.
+ */
+export function mergeDeliveryState(
+  existing: DeliveryState | undefined,
+  incoming: DeliveryState | undefined,
+  prefersIncoming: boolean,
+): DeliveryState | undefined {
+  if (!existing && !incoming) return undefined;
+  const news = Object.entries(incoming?.agencies ?? {})
+    .filter(([agency, status]) => isHistory(status) || !isHistory(existing?.agencies?.[agency]))
+    .map(([agency]) => agency);
+  return {
+    metadataReady: Boolean((prefersIncoming ? incoming : existing)?.metadataReady),
+    agencies: { ...existing?.agencies, ...pick(incoming?.agencies, news) },
+    agencyMetadata: { ...existing?.agencyMetadata, ...pick(incoming?.agencyMetadata, news) },
+  };
+}
+
+const isHistory = (status: DeliveryStatus | undefined): boolean =>
+  status !== undefined && historicalStatuses.has(status);
+
+const pick = <Value>(record: Record<string, Value> | undefined, keys: readonly string[]): Record<string, Value> =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)));

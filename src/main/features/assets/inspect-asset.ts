@@ -1,0 +1,77 @@
+import { stat } from 'node:fs/promises';
+import type { AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
+import type { GetDatabase } from '../../persistence/operations.ts';
+import { findVectorPreviewCompanions } from './files/vector-companions.ts';
+import type { InspectFile } from './scan/discover-records.ts';
+import { fileFacts } from './scan/discovered-record.ts';
+import type { FreshReads, StartReading } from './scan/fresh-reads.ts';
+import { type MediaReaders, readTechnical, technicalMetadataVersionFor, versionField } from './scan/media-readers.ts';
+import { quietScan, type ScanContext, type StageProgress } from './scan/scan-context.ts';
+
+export interface InspectionDependencies {
+  getDatabase: GetDatabase;
+  readers: MediaReaders;
+  inspect: InspectFile;
+  startReading: StartReading;
+  takeIn(
+    missed: readonly AssetRecord[],
+    reads: FreshReads,
+    scan: ScanContext,
+    progress: StageProgress,
+  ): Promise<AssetRecord[]>;
+  scanJobs: ReadonlyMap<string, Promise<AssetRecord>>;
+}
+
+/** Reads single files on request, each once however many ask. */
+export function createInspection({
+  getDatabase,
+  readers,
+  inspect,
+  startReading,
+  takeIn,
+  scanJobs,
+}: InspectionDependencies) {
+  const inspectionJobs = new Map<string, Promise<AssetRecord>>();
+  return { inspectAsset, refreshTechnicalMetadata };
+
+  /** The full record of one file; null without a path. Fails when the file cannot be read. */
+  async function inspectAsset(path: unknown): Promise<AssetRecord | null> {
+    if (typeof path !== 'string' || path === '') return null;
+    const running = scanJobs.get(path) ?? inspectionJobs.get(path);
+    if (running) return running;
+    const job = inspectFile(path).finally(() => {
+      if (inspectionJobs.get(path) === job) inspectionJobs.delete(path);
+    });
+    inspectionJobs.set(path, job);
+    return job;
+  }
+
+  async function inspectFile(path: string): Promise<AssetRecord> {
+    const record = await inspect(path, await findVectorPreviewCompanions(path));
+    const cached = getDatabase()?.getCachedScanResult({ ...record, ...versionField(record) });
+    if (cached) return cached;
+    const scanned = scanJobs.get(path);
+    if (scanned) return scanned;
+    const progress = { offset: 0, total: 1, counter: { value: 0 } };
+    const [registered = record] = await takeIn(
+      [record],
+      startReading([record], quietScan(), progress),
+      quietScan(),
+      progress,
+    );
+    return { ...registered, detailsLoaded: true };
+  }
+
+  /** Reads a stored file's technical details again; null for a path that the library does not know. */
+  async function refreshTechnicalMetadata(
+    path: unknown,
+  ): Promise<{ path: string; size: number; modified: string; technical: TechnicalMetadata } | null> {
+    if (typeof path !== 'string' || path === '' || !getDatabase()?.readAsset(path)) return null;
+    const facts = fileFacts(path, await stat(path));
+    const details = await readTechnical(facts, readers);
+    const updated = getDatabase()?.refreshTechnicalMetadata(path, facts, details, technicalMetadataVersionFor(facts));
+    if (!updated) return null;
+    const { size, modified, technical = {} } = updated;
+    return { path, size, modified, technical };
+  }
+}

@@ -1,0 +1,62 @@
+import { access } from 'node:fs/promises';
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { FolderScanResult } from '../../../../shared/records/folder.ts';
+import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
+import type { PageMessages } from '../../../ipc/page-messages.ts';
+import { errorText } from '../error-text.ts';
+import { getDirectSubfolders } from '../folder-listing.ts';
+import type { createFolderScan } from './folder-scan.ts';
+import { createScanEvents, type ScanContext } from './scan-context.ts';
+
+interface DirectoryScan {
+  windowId: number;
+  requestId: string;
+  cancelled: boolean;
+}
+
+/** A page has one scan at a time: loading a folder cancels the scan before. */
+export function createDirectoryRequests({
+  messages,
+  discoverMedia,
+}: { messages: PageMessages } & ReturnType<typeof createFolderScan>): Pick<
+  WorkspaceGroup<'assets'>,
+  'loadDirectory' | 'cancelDirectoryScan'
+> {
+  const activeDirectoryScans = new Set<DirectoryScan>();
+  return {
+    async loadDirectory({ window }: Caller, directory, requestId, batchSize, sortMode) {
+      if (typeof directory !== 'string') return null;
+      cancel(({ windowId }) => windowId === window.id);
+      const job = { windowId: window.id, requestId, cancelled: false };
+      activeDirectoryScans.add(job);
+      const events = createScanEvents(messages, window, { directory, requestId });
+      const scan: ScanContext = { events, window, isCancelled: () => job.cancelled };
+      const cancelled = (assets: AssetRecord[]): FolderScanResult => ({
+        directory,
+        folders: [],
+        assets,
+        cancelled: true,
+      });
+      try {
+        await access(directory);
+        const assets = await discoverMedia(directory, scan, batchSize, sortMode);
+        if (job.cancelled) return cancelled(assets);
+        events.progress('complete', assets.length, assets.length);
+        return { directory, folders: await getDirectSubfolders(directory), assets };
+      } catch (error) {
+        if (job.cancelled) return cancelled([]);
+        console.warn(`Unable to load ${directory}: ${errorText(error)}`);
+        events.progress('failed', 0, null);
+        return null;
+      } finally {
+        activeDirectoryScans.delete(job);
+      }
+    },
+    cancelDirectoryScan: ({ window }, requestId) =>
+      cancel((job) => job.windowId === window.id && job.requestId === requestId),
+  };
+
+  function cancel(isMeant: (job: DirectoryScan) => boolean): void {
+    for (const job of activeDirectoryScans) if (isMeant(job)) job.cancelled = true;
+  }
+}

@@ -1,0 +1,55 @@
+import type { Stats } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
+import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import { type VectorCompanions, vectorCompanionFields } from '../files/vector-companions.ts';
+import { extensionOf } from '../folder-listing.ts';
+import type { MediaReaders } from './media-readers.ts';
+
+/** Makes the record of a file from its state and its companions, without reading the file itself. */
+export function createFileInspector(readers: Pick<MediaReaders, 'readTechnicalMetadata'>, getDatabase: GetDatabase) {
+  return async (path: string, companions: VectorCompanions | null): Promise<AssetRecord> => {
+    const jpeg = companions?.jpegPath ?? null;
+    const preview = isSoldWithPreview(path) ? (jpeg ?? companions?.previewPath ?? null) : null;
+    const reading = preview ? readers.readTechnicalMetadata(preview) : null;
+    const [state, depositphotosPreviewTechnical, epsJpegTechnical] = await Promise.all([
+      stat(path),
+      preview && reading ? keepPreview(path, preview, reading).catch(() => ({})) : null,
+      jpeg && reading ? reading.catch(() => ({})) : null,
+    ]);
+    return {
+      depositphotosPreviewTechnical,
+      ...fileFacts(path, state),
+      ...vectorCompanionFields(path, companions),
+      ...(extensionOf(path) === '.eps' && { epsJpegTechnical }),
+    };
+  };
+
+  /** The library checks Depositphotos' rules with these details. */
+  async function keepPreview(path: string, preview: string, reading: Promise<TechnicalMetadata>) {
+    const technical = await reading;
+    getDatabase()?.saveDepositphotosPreview(path, preview, await stat(preview), technical);
+    return technical;
+  }
+}
+
+const isSoldWithPreview = (path: string): boolean => ['.eps', '.ai'].includes(extensionOf(path));
+
+/** The file's facts as every record carries them. */
+export function fileFacts(path: string, state: Stats) {
+  const extension = extensionOf(path);
+  return {
+    id: path,
+    name: basename(path),
+    path,
+    url: pathToFileURL(path).href,
+    type: extension.slice(1).toUpperCase(),
+    size: state.size,
+    modified: state.mtime.toISOString(),
+    created: state.birthtimeMs > 0 ? state.birthtime.toISOString() : '',
+    isVideo: VIDEO_EXTENSIONS.has(extension),
+  };
+}

@@ -1,0 +1,161 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
+import type { CreateFingerprints } from '../duplicates/fingerprint-pass.ts';
+import type { FileTurns } from '../files/file-turns.ts';
+import { discoverRecords, type InspectFile } from './discover-records.ts';
+import { inDisplayOrder } from './display-order.ts';
+import type { BatchProgress, FreshReads, StartReading } from './fresh-reads.ts';
+import { groupsOf, SCAN_BATCH_SIZE, yieldToOthers } from './groups.ts';
+import { versionField } from './media-readers.ts';
+import type { ScanContext, StageProgress } from './scan-context.ts';
+
+export interface FolderScanDependencies {
+  getDatabase: GetDatabase;
+  turns: Pick<FileTurns, 'noteFile'>;
+  inspect: InspectFile;
+  createFingerprints: CreateFingerprints;
+  startReading: StartReading;
+  takeIn(
+    missed: readonly AssetRecord[],
+    reads: FreshReads,
+    scan: ScanContext,
+    progress: StageProgress,
+  ): Promise<AssetRecord[]>;
+  refreshCachedVideoDetails(records: readonly AssetRecord[], scan: ScanContext, progress: StageProgress): Promise<void>;
+  /** Where an inspection finds the files that a scan is reading. */
+  scanJobs: Map<string, Promise<AssetRecord>>;
+  queueAudioChecks(records: readonly AssetRecord[], scan: ScanContext): void;
+}
+
+const DEFAULT_ASSET_DISPLAY_BATCH_SIZE = 100;
+/** Batches whose files are read while an earlier one is taken into the library. */
+const BATCHES_AHEAD = 2;
+
+/** Reads a folder batch by batch; the page has each batch's records before anything else about them. */
+export function createFolderScan(dependencies: FolderScanDependencies) {
+  const { getDatabase, turns, scanJobs, startReading } = dependencies;
+  return { discoverMedia };
+
+  /** The folder's records in display order, as far as a cancelled scan came. */
+  async function discoverMedia(
+    directory: string,
+    scan: ScanContext,
+    requestedBatchSize?: unknown,
+    sortMode?: unknown,
+  ): Promise<AssetRecord[]> {
+    const batchSize = displayBatchSize(requestedBatchSize);
+    const discovered = await discoverRecords(directory, scan, batchSize, dependencies.inspect);
+    for (const { path } of discovered) turns.noteFile(path);
+    const batches = displayBatches(inDisplayOrder(discovered, sortMode), batchSize);
+    const answer: AssetRecord[] = [];
+    for (const [index, batch] of batches.entries()) {
+      if (scan.isCancelled()) break;
+      answer.push(...(await scanBatch(batch, batches.slice(index + 1, index + 1 + BATCHES_AHEAD), scan)));
+      await yieldToOthers();
+    }
+    return answer;
+  }
+
+  async function scanBatch(batch: DisplayBatch, next: readonly DisplayBatch[], scan: ScanContext) {
+    const records = batch.records.map(lookUp);
+    const cached = records.filter(isCached);
+    const missed = records.filter((record) => !isCached(record));
+    scan.events.assets(records);
+
+    const refreshed = Promise.all([
+      keepFingerprints(cached, scan, batch.progress),
+      dependencies.refreshCachedVideoDetails(cached, scan, batch.progress),
+    ]);
+    refreshed.catch(() => {});
+    const fresh = missed.length > 0 ? await readMissed(missed, readsOf(batch, missed, next, scan), scan, batch) : [];
+    await refreshed;
+    const byPath = new Map(fresh.map((record) => [record.path, record]));
+    const latest = records.map((record) => byPath.get(record.path) ?? record);
+    if (!scan.isCancelled()) dependencies.queueAudioChecks(latest, scan);
+    return latest;
+  }
+
+  /** The reading of a batch's missed files; that of the next batches starts along with it. */
+  function readsOf(
+    batch: DisplayBatch,
+    missed: readonly AssetRecord[],
+    next: readonly DisplayBatch[],
+    scan: ScanContext,
+  ): FreshReads {
+    const isUnderWay = missed.every(({ path }) => batch.reads?.files.has(path));
+    const reads = (isUnderWay && batch.reads) || startReading(missed, scan, batch.progress);
+    batch.reads = null;
+    for (const later of next) {
+      const unknown = later.reads ? [] : later.records.filter((record) => !isCached(lookUp(record)));
+      if (unknown.length > 0) later.reads = startReading(unknown, scan, later.progress);
+    }
+    return reads;
+  }
+
+  /** What the library knows of a file that has not changed; otherwise the bare record, whose details are missing. */
+  function lookUp(record: AssetRecord): AssetRecord {
+    // The version must not stay on a record that is read anew: a cancelled scan would store it without details.
+    const question = { ...record, ...versionField(record) };
+    const cached = getDatabase()?.getCachedScanResult(question, { allowStatOnly: true });
+    return cached ?? { ...record, detailsLoaded: false };
+  }
+
+  async function keepFingerprints(
+    cached: readonly AssetRecord[],
+    scan: ScanContext,
+    progress: BatchProgress,
+  ): Promise<void> {
+    const computed = await dependencies.createFingerprints(cached, scan, progress);
+    for (const [path, fingerprint] of computed) getDatabase()?.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+  }
+
+  /** While the files are being read, an inspection of one of them waits for the scan's record. */
+  async function readMissed(
+    missed: readonly AssetRecord[],
+    reads: FreshReads,
+    scan: ScanContext,
+    { progress }: DisplayBatch,
+  ): Promise<AssetRecord[]> {
+    const reading = dependencies.takeIn(missed, reads, scan, progress);
+    const byPath = reading.then(
+      (records) => new Map(records.map((record) => [record.path, record])),
+      () => new Map<string, AssetRecord>(),
+    );
+    const jobs = missed.map((record) => {
+      const job = byPath.then(
+        (found) => found.get(record.path) ?? { ...record, ...getDatabase()?.readAsset(record.path) },
+      );
+      scanJobs.set(record.path, job);
+      return [record.path, job] as const;
+    });
+    try {
+      return await reading;
+    } finally {
+      for (const [path, job] of jobs) if (scanJobs.get(path) === job) scanJobs.delete(path);
+    }
+  }
+}
+
+interface DisplayBatch {
+  records: AssetRecord[];
+  progress: BatchProgress;
+  /** The reading that has started ahead of the batch's turn. */
+  reads: FreshReads | null;
+}
+
+function displayBatches(records: readonly AssetRecord[], size: number): DisplayBatch[] {
+  return groupsOf(size, records).map((batch, index) => ({
+    records: batch,
+    progress: { offset: index * size, total: records.length, counter: { value: 0 } },
+    reads: null,
+  }));
+}
+
+const isCached = (record: AssetRecord): boolean => record.detailsLoaded === true;
+
+/** At most 24, so that the first files show soon. */
+function displayBatchSize(requested: unknown): number {
+  const size = Math.floor(Number(requested) || DEFAULT_ASSET_DISPLAY_BATCH_SIZE);
+  return Math.min(Math.max(size, 1), SCAN_BATCH_SIZE);
+}

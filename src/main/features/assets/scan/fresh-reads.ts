@@ -1,0 +1,82 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { EmbeddedMetadata } from '../../metadata/embedded-fields.ts';
+import type { CreateFingerprints, Fingerprints } from '../duplicates/fingerprint-pass.ts';
+import { errorText } from '../error-text.ts';
+import { createSlots } from '../saves/write-slots.ts';
+import { DETAIL_GROUP_SIZE } from './groups.ts';
+import { type MediaReaders, readTechnicalDetails, type TechnicalDetails } from './media-readers.ts';
+import { holdEvents, type ScanContext, type StageProgress } from './scan-context.ts';
+
+/** The contents of new and changed files, under way since `startReading`. */
+export interface FreshReads {
+  /** From now on the page hears of the progress; before, the events are held back. */
+  release(): void;
+  embedded: Promise<Map<string, EmbeddedMetadata>>;
+  fingerprints: Promise<Fingerprints>;
+  /** By path. */
+  files: Map<string, FreshFile>;
+}
+
+export interface FreshFile {
+  /** Null when the scan was cancelled before. */
+  technical: Promise<TechnicalDetails | null>;
+  /** The name of the nearest place, for a file that knows its coordinates but names no place. */
+  place: Promise<string>;
+  /** What is there already. */
+  ready: { technical?: TechnicalDetails; place?: string };
+}
+
+/** Shared by the two passes of one display batch. */
+export interface BatchProgress extends StageProgress {
+  counter: { value: number };
+}
+
+export type StartReading = (records: readonly AssetRecord[], scan: ScanContext, progress: BatchProgress) => FreshReads;
+
+export function createFreshReader(readers: MediaReaders, createFingerprints: CreateFingerprints): StartReading {
+  return (records, scan, progress) => {
+    const { events, release } = holdEvents(scan.events);
+    const embedded = readEmbeddedMetadata(records, { ...scan, events }, progress);
+    const fingerprints = createFingerprints(records, { ...scan, events }, { ...progress, forceRecompute: true });
+    // Nobody may be waiting yet when one of them fails.
+    for (const reading of [embedded, fingerprints]) reading.catch(() => {});
+    const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
+    const read = (record: AssetRecord): [string, FreshFile] => {
+      const technical = inDetailSlot(async () => (scan.isCancelled() ? null : readTechnicalDetails(record, readers)));
+      return [record.path, followReading(technical, findPlace(record, technical, embedded))];
+    };
+    return { release, embedded, fingerprints, files: new Map(records.map(read)) };
+  };
+
+  async function readEmbeddedMetadata(
+    records: readonly AssetRecord[],
+    { events }: ScanContext,
+    { offset, total }: StageProgress,
+  ): Promise<Map<string, EmbeddedMetadata>> {
+    const found = await readers.readEmbeddedRecords(records.map(({ path }) => path));
+    events.progress('metadata', Math.min(offset + records.length, total), total);
+    return found;
+  }
+
+  async function findPlace(
+    { path, name }: AssetRecord,
+    technical: FreshFile['technical'],
+    embedded: FreshReads['embedded'],
+  ): Promise<string> {
+    try {
+      const coordinates = (await technical)?.technical?.coordinates;
+      if (!coordinates || (await embedded).get(path)?.location?.trim()) return '';
+      return await readers.reverseGeocode(coordinates);
+    } catch (error) {
+      console.warn(`Unable to resolve location for ${name}: ${errorText(error)}`);
+      return '';
+    }
+  }
+}
+
+function followReading(technical: FreshFile['technical'], place: FreshFile['place']): FreshFile {
+  const file: FreshFile = { technical, place, ready: {} };
+  technical.then((details) => details && Object.assign(file.ready, { technical: details })).catch(() => {});
+  place.then((name) => Object.assign(file.ready, { place: name })).catch(() => {});
+  return file;
+}

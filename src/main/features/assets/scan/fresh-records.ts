@@ -1,0 +1,137 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { GetDatabase, Library } from '../../../persistence/operations.ts';
+import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
+import type { Fingerprints } from '../duplicates/fingerprint-pass.ts';
+import type { FileTurns } from '../files/file-turns.ts';
+import { changeStored, refreshFromLibrary } from '../stored-state.ts';
+import type { FreshFile, FreshReads } from './fresh-reads.ts';
+import { DETAIL_GROUP_SIZE, groupsOf } from './groups.ts';
+import type { ScanContext, StageProgress } from './scan-context.ts';
+
+export interface FreshRecordsDependencies {
+  getDatabase: GetDatabase;
+  turns: Pick<FileTurns, 'currentPath'>;
+  /** Reconnects records of the same content; it changes the records it is given. */
+  reconcileFingerprintMatches(records: AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void>;
+}
+
+/**
+ * Takes new and changed files into the library as their contents are read. The page hears of each file
+ * when its metadata is known, when its details are, and when its place and duplicates are settled.
+ */
+export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMatches }: FreshRecordsDependencies) {
+  return async (
+    missed: readonly AssetRecord[],
+    reads: FreshReads,
+    scan: ScanContext,
+    progress: StageProgress,
+  ): Promise<AssetRecord[]> => {
+    reads.release();
+    const embedded = await reads.embedded;
+    for (const record of missed) record.metadata = { ...record.metadata, ...embedded.get(record.path) };
+    if (scan.isCancelled()) return [...missed];
+
+    const fingerprints = await reads.fingerprints;
+    const records = registerRead(missed, fingerprints, reads.files);
+    scan.events.assets(records.map((record) => ({ ...record, detailsLoaded: false })));
+
+    const isComplete =
+      (await attachTechnicalMetadata(records, reads.files, scan, progress)) &&
+      (await fillLocations(records, reads.files, scan, progress));
+    if (!isComplete || scan.isCancelled()) return records;
+    await reconcileFingerprintMatches(records, fingerprints, scan);
+    // The user may have changed some of them since they were read.
+    for (const record of records) refreshFromLibrary(getDatabase(), record);
+    scan.events.assets(records);
+    return records;
+  };
+
+  /** Stores all that is known by now in one commit. */
+  function registerRead(
+    missed: readonly AssetRecord[],
+    fingerprints: Fingerprints,
+    files: ReadonlyMap<string, FreshFile>,
+  ): AssetRecord[] {
+    const library = getDatabase();
+    const present = missed.filter(isStillThere).map((record) => withReadyDetails(record, files.get(record.path)));
+    if (!library) return present;
+    return library.inOneCommit(() => {
+      const marked = present.map((record) => markReplaced(library, record, fingerprints.get(record.path)));
+      const registered = library.registerAssets(marked);
+      for (const [path, fingerprint] of fingerprints) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+      return registered;
+    });
+  }
+
+  /** A file that this program has moved meanwhile has its record at its new place. */
+  function isStillThere({ path }: AssetRecord): boolean {
+    return turns.currentPath(path) === path;
+  }
+
+  /** False when the scan was cancelled. */
+  async function attachTechnicalMetadata(
+    records: AssetRecord[],
+    files: ReadonlyMap<string, FreshFile>,
+    scan: ScanContext,
+    { offset, total }: StageProgress,
+  ): Promise<boolean> {
+    for (const [index, group] of groupsOf(DETAIL_GROUP_SIZE, records).entries()) {
+      if (scan.isCancelled()) return false;
+      const late = group.filter((record) => record.detailsLoaded !== true);
+      const details = await Promise.all(late.map((record) => files.get(record.path)?.technical));
+      registerDetails(late.filter((record, place) => details[place] && Object.assign(record, details[place])));
+      if (details.some((found) => !found)) return false;
+      scan.events.assets(group);
+      scan.events.progress('technical', Math.min(offset + (index + 1) * DETAIL_GROUP_SIZE, total), total);
+    }
+    return true;
+  }
+
+  function registerDetails(late: AssetRecord[]): void {
+    const present = late.filter(isStillThere);
+    if (present.length === 0) return;
+    // Registering a replaced file again would drop what the user has entered since.
+    const registered = getDatabase()?.registerAssets(present.map(({ replaced, ...record }) => record));
+    for (const [index, record] of present.entries())
+      Object.assign(record, registered?.[index], { detailsLoaded: true });
+  }
+
+  /** Names the nearest place where nothing names one. False when the scan was cancelled. */
+  async function fillLocations(
+    records: AssetRecord[],
+    files: ReadonlyMap<string, FreshFile>,
+    scan: ScanContext,
+    { offset, total }: StageProgress,
+  ): Promise<boolean> {
+    scan.events.progress('database', Math.min(offset + records.length, total), total);
+    for (const [index, group] of groupsOf(DETAIL_GROUP_SIZE, records).entries()) {
+      if (scan.isCancelled()) return false;
+      const places = await Promise.all(group.map((record) => files.get(record.path)?.place));
+      for (const [place, record] of group.entries()) fillLocation(getDatabase(), record, places[place]);
+      scan.events.progress('locations', Math.min(offset + (index + 1) * DETAIL_GROUP_SIZE, total), total);
+    }
+    return true;
+  }
+}
+
+function withReadyDetails(record: AssetRecord, file: FreshFile | undefined): AssetRecord {
+  const { technical, place } = file?.ready ?? {};
+  const metadata = place && !hasLocation(record) ? { ...record.metadata, location: place } : record.metadata;
+  return { ...record, ...(metadata && { metadata }), ...technical, detailsLoaded: technical !== undefined };
+}
+
+function markReplaced(library: Library, record: AssetRecord, fingerprint: string | undefined): AssetRecord {
+  const isReplaced = fingerprint !== undefined && library.isAssetReplacement(record, fingerprint, FINGERPRINT_VERSION);
+  return isReplaced ? { ...record, replaced: true } : record;
+}
+
+function fillLocation(library: Library | null, record: AssetRecord, place: string | undefined): void {
+  if (!place || hasLocation(record)) return;
+  record.metadata = { ...record.metadata, location: place };
+  if (!library) return;
+  changeStored(library, record, (stored) =>
+    hasLocation(stored) ? null : { metadata: { ...stored.metadata, location: place } },
+  );
+}
+
+const hasLocation = ({ metadata }: Pick<AssetRecord, 'metadata'>): boolean => Boolean(metadata?.location?.trim());

@@ -1,0 +1,85 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { type Answer, json, refusal } from './behaviour.ts';
+
+export const demoAccount = Object.freeze({ email: 'demo@ferlane.example', password: 'ferlane-demo' });
+
+const THIRTY_DAYS = 30 * 24 * 3600;
+
+/** Any address with one of these names is refused in this way, whatever its domain and password. */
+const refusedNames: Record<string, [status: number, code: string]> = {
+  suspended: [403, 'account_suspended'],
+  unverified: [403, 'email_unverified'],
+  limited: [429, 'rate_limited'],
+  disabled: [503, 'desktop_unavailable'],
+};
+
+export interface Accounts {
+  login(body: Record<string, unknown>): Answer;
+  logout(token: string): Answer;
+  session(token: string): Answer;
+  isOpen(token: string): boolean;
+  /** Ends every session. */
+  expireAll(): void;
+}
+
+/** One account with its sessions. They are kept in the file, so that a restart of the program stays signed in. */
+export function createAccounts(sessionsFile?: string): Accounts {
+  const sessions = new Set<string>(sessionsFile && existsSync(sessionsFile) ? readSessions(sessionsFile) : []);
+  const save = () => {
+    if (!sessionsFile) return;
+    mkdirSync(dirname(sessionsFile), { recursive: true });
+    writeFileSync(sessionsFile, JSON.stringify([...sessions]), { mode: 0o600 });
+  };
+  const isOpen = (token: string) => sessions.has(digest(token));
+
+  return {
+    isOpen,
+    login: ({ email, password }) => {
+      const refused = refusedNames[String(email).split('@')[0] ?? ''];
+      if (refused) return refusal(...refused);
+      if (email !== demoAccount.email || password !== demoAccount.password) return refusal(401, 'invalid_credentials');
+      const token = randomBytes(32).toString('hex');
+      sessions.add(digest(token));
+      save();
+      return json(200, { session_token: token, account: account() });
+    },
+    logout: (token) => {
+      sessions.delete(digest(token));
+      save();
+      return json(200, {});
+    },
+    session: (token) => (isOpen(token) ? json(200, account()) : refusal(401, 'invalid_session')),
+    expireAll: () => {
+      sessions.clear();
+      save();
+    },
+  };
+}
+
+function account() {
+  const expires = Math.floor(Date.now() / 1000) + THIRTY_DAYS;
+  return {
+    account_id: 'demo',
+    email: demoAccount.email,
+    expires_at: expires,
+    credits: {
+      account_id: 'demo',
+      units_per_credit: 1000,
+      wallet: { available_units: 262_500 },
+      monthly: { available_units: 62_500, used_units: 37_500, total_units: 100_000, expires_at: expires },
+      package: { available_units: 200_000, expires_at: null },
+    },
+  };
+}
+
+const digest = (token: string) => createHash('sha256').update(token).digest('hex');
+
+function readSessions(file: string): string[] {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return [];
+  }
+}

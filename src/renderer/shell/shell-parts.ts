@@ -25,3 +25,9 @@ export interface ShellParts
   checkFolderStatuses(directory: string): void;
   renderAgencyRibbon(asset: AssetRecord): HTMLElement;
 }
+
+declare module '../runtime/context.ts' {
+  interface WorkspaceExtensions {
+    applyGeneratedMetadataToAsset?: MetadataController['applyGeneratedMetadataToAsset'];
+  }
+}

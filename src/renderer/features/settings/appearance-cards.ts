@@ -17,10 +17,12 @@ export function createAppearanceCards(page: HTMLElement | null): AppearanceChoic
   const languageSelect = choice('ferlane-language', ui('Language'), languages);
   // Languages are named in themselves.
   languageSelect.translate = false;
-  page?.querySelector('.page-head')?.after(
-    settingCard(ui('Color theme'), ui('Choose the look and color palette for Ferlane.'), themeSelect),
-    settingCard(ui('Language'), ui('Select the language for the application interface.'), languageSelect),
-  );
+  page
+    ?.querySelector('.page-head')
+    ?.after(
+      settingCard(ui('Color theme'), ui('Choose the look and color palette for Ferlane.'), themeSelect),
+      settingCard(ui('Language'), ui('Select the language for the application interface.'), languageSelect),
+    );
 
   function applyTheme(value: unknown): void {
     const theme = isTheme(value) ? value : 'light';

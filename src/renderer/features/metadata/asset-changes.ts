@@ -2,7 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import type { AssetDetails } from './asset-details.ts';
 import type { FindAsset } from './asset-lookup.ts';
-import { applyChange, reverted, valuesBefore } from './metadata-changes.ts';
+import { reverted, valuesBefore } from './metadata-changes.ts';
 import type { AssetSaves } from './metadata-saves.ts';
 import type { SaveProgress } from './save-progress.ts';
 import { brokenSave, reportFailures, type SaveFailure } from './save-reports.ts';
@@ -46,9 +46,8 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     function apply(asset: AssetRecord): boolean {
       edits.layOver(asset);
       const before = asset.metadata;
-      const after = applyChange(asset, change);
+      const after = edits.edit(asset, change);
       if (!after) return false;
-      edits.note(asset, () => after);
       applied.set(assetKey(asset), { before: valuesBefore(before, after), after });
       return true;
     }

@@ -2,6 +2,7 @@ import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import type { FindAsset } from './asset-lookup.ts';
+import type { UnsavedEdits } from './unsaved-edits.ts';
 
 export interface AssetDetails {
   /** The asset's record with everything the library and the file know; rejects when it cannot be read. */
@@ -9,14 +10,20 @@ export interface AssetDetails {
 }
 
 /** Reads missing details, once at a time for each file, into the record that the page holds. */
-export function createAssetDetails(api: Pick<WorkspaceApi, 'inspectAsset'>, findAsset: FindAsset): AssetDetails {
+export function createAssetDetails(
+  api: Pick<WorkspaceApi, 'inspectAsset'>,
+  findAsset: FindAsset,
+  edits: Pick<UnsavedEdits, 'layOver' | 'layOverAgain'>,
+): AssetDetails {
   const running = new Map<AssetKey, Promise<AssetRecord>>();
 
   async function read(path: string, known: AssetRecord | undefined): Promise<AssetRecord> {
     const details = await api.inspectAsset(path);
     if (!details) throw new Error('The file could not be read.');
     const asset = findAsset(pathKey(path)) ?? known ?? details;
-    return asset.detailsLoaded === false ? withDetails(asset, details) : asset;
+    if (asset.detailsLoaded === false) edits.layOverAgain(withDetails(asset, details));
+    else edits.layOver(asset);
+    return asset;
   }
 
   return {

@@ -32,7 +32,7 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
   };
   const findAsset = createAssetLookup(state);
   const edits = createUnsavedEdits();
-  const details = createAssetDetails(api, findAsset);
+  const details = createAssetDetails(api, findAsset, edits);
   const getDeliveryState = (asset: AssetRecord) => {
     asset.delivery ??= { agencies: {} };
     return asset.delivery;
@@ -127,7 +127,7 @@ describe('an edit that is being saved', () => {
     page.answerAll(answer);
     await expect(saving).rejects.toThrow(message);
     expect(page.messages).toEqual([message]);
-    expect(page.edits.of(keyOf('a.jpg'))).toHaveLength(1);
+    expect(page.edits.hasEdits(keyOf('a.jpg'))).toBe(true);
   });
 
   it('waits for a rename, and then belongs to the new name', async () => {
@@ -150,7 +150,7 @@ describe('an edit that is being saved', () => {
     page.answerAll();
     expect(await saving).toBe(true);
     expect(page.sent[0]).toMatchObject({ path: '/p/b.jpg', metadata: { title: 'Typed meanwhile' } });
-    expect(page.edits.of(keyOf('b.jpg'))).toEqual([]);
+    expect(page.edits.hasEdits(keyOf('b.jpg'))).toBe(false);
   });
 });
 

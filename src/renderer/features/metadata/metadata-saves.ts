@@ -92,8 +92,7 @@ export function createAssetSaves(
   async function send(asset: AssetRecord, gettyOnly: boolean): Promise<SaveFailure | null> {
     if (asset.unavailable) return (await sendState(asset, false)) ? null : refusedSave(asset.name, undefined);
     const key = assetKey(asset);
-    edits.layOver(asset);
-    const sent = edits.of(key);
+    const sent = edits.send(asset);
     try {
       const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), { gettyOnly });
       const current = findAsset(key) ?? asset;
@@ -114,13 +113,11 @@ export function createAssetSaves(
   }
 
   async function sendState(asset: AssetRecord, preserveGenerated: boolean): Promise<boolean> {
-    const key = assetKey(asset);
-    edits.layOver(asset);
-    const sent = edits.of(key);
+    const sent = preserveGenerated ? [] : edits.send(asset);
     try {
       const preserveMetadataKeys = preserveGenerated ? GENERATED_FIELDS : [];
       const saved = await api.saveAssetState(asset, deliveryOf(asset), { preserveMetadataKeys });
-      if (saved && !preserveGenerated) edits.markStored(key, sent);
+      if (saved) edits.markStored(assetKey(asset), sent);
       return saved;
     } catch (error) {
       console.warn('Unable to persist asset data:', error);
@@ -153,7 +150,6 @@ export function createAssetSaves(
       const current = findAsset(assetKey(asset)) ?? asset;
       const ready = current.detailsLoaded === false ? await details.load(current.path, current) : current;
       waiting.delete(key);
-      edits.layOver(ready);
       const delivery = deps.getDeliveryState(ready);
       delivery.agencies = { ...delivery.agencies, ...save.agencies };
       if (save.withMetadata) return await track(ready, send(ready, save.gettyOnly));

@@ -1,25 +1,39 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { applyChange } from './metadata-changes.ts';
-import type { MetadataChange } from './types.ts';
+import type { MetadataChange, MetadataPatch } from './types.ts';
 
 /** How long an older copy of a record may still be on its way to this window after a save. */
 const LATE_COPY_MS = 10_000;
 
+/** One change, and the fields that it sets. */
+interface Edit {
+  change: MetadataChange;
+  fields: readonly string[];
+}
+
+export type SentEdits = readonly Edit[];
+
 export interface UnsavedEdits {
-  /** Changes the record, and remembers the change until it is stored. */
-  edit(asset: AssetRecord, change: MetadataChange): void;
+  /** Changes the record, and remembers the change until it is stored. Answers what differs now, or null. */
+  edit(asset: AssetRecord, change: MetadataChange): MetadataPatch | null;
   /** Remembers a change that the record holds already. */
   note(asset: AssetRecord, change: MetadataChange): void;
-  of(key: AssetKey): readonly MetadataChange[];
-  /** These changes have reached the library. */
-  markStored(key: AssetKey, changes: readonly MetadataChange[]): void;
-  /** Lays what is not stored yet over the record, which may come from anywhere. */
+  /** Lays over the record what this copy of it lacks: copies come from scans, details and other windows. */
   layOver(asset: AssetRecord): void;
-  /** As `layOver`, for a copy that may be older than the last save. */
+  /** The same for a record whose fields were just replaced. */
+  layOverAgain(asset: AssetRecord): void;
+  /** The same for a copy that may be older than the last save. */
   layOverLateCopy(asset: AssetRecord): void;
+  /** The record is being sent: its values are what counts from now on. */
+  send(asset: AssetRecord): SentEdits;
+  /** These edits have reached the library. */
+  markStored(key: AssetKey, sent: SentEdits): void;
   /** The library's newer values hold from now on. */
   forgetStored(key: AssetKey): void;
+  /** Changes of just these fields were taken back. */
+  withdraw(key: AssetKey, fields: readonly string[]): void;
+  hasEdits(key: AssetKey): boolean;
   move(from: AssetKey, to: AssetKey): void;
 }
 
@@ -28,16 +42,34 @@ export interface UnsavedEdits {
  * This memory keeps the user's edits alive through all of that until they are stored.
  */
 export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
-  const unsaved = new Map<AssetKey, MetadataChange[]>();
-  const stored = new Map<AssetKey, { changes: MetadataChange[]; at: number }>();
+  const unsaved = new Map<AssetKey, SentEdits>();
+  const stored = new Map<AssetKey, { edits: SentEdits; at: number }>();
+  /** What each copy of a record holds already; somebody may have changed it further since. */
+  const held = new WeakMap<AssetRecord, Set<Edit>>();
 
-  const of = (key: AssetKey) => unsaved.get(key) ?? [];
-  const note = (asset: AssetRecord, change: MetadataChange) => {
-    unsaved.set(assetKey(asset), [...of(assetKey(asset)), change]);
-  };
-  const layAll = (asset: AssetRecord, changes: readonly MetadataChange[]) => {
-    for (const change of changes) applyChange(asset, change);
-  };
+  const of = (key: AssetKey): SentEdits => unsaved.get(key) ?? [];
+
+  function set(key: AssetKey, edits: SentEdits): void {
+    if (edits.length > 0) unsaved.set(key, edits);
+    else unsaved.delete(key);
+  }
+
+  function markHeld(asset: AssetRecord, edit: Edit): void {
+    held.set(asset, (held.get(asset) ?? new Set()).add(edit));
+  }
+
+  function remember(asset: AssetRecord, edit: Edit): void {
+    set(assetKey(asset), [...of(assetKey(asset)), edit]);
+    markHeld(asset, edit);
+  }
+
+  function layOver(asset: AssetRecord, edits = of(assetKey(asset))): void {
+    for (const edit of edits) {
+      if (held.get(asset)?.has(edit)) continue;
+      applyChange(asset, edit.change);
+      markHeld(asset, edit);
+    }
+  }
 
   function dropOldCopies(): void {
     for (const [key, { at }] of stored) {
@@ -47,33 +79,55 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
   }
 
   return {
-    of,
     edit(asset, change) {
       const patch = applyChange(asset, change);
       // Over details still to come the change itself must run again; otherwise its outcome is enough.
-      if (patch) note(asset, asset.detailsLoaded === false ? change : () => patch);
+      const lasting: MetadataChange = asset.detailsLoaded === false ? change : () => patch;
+      if (patch) remember(asset, { change: lasting, fields: Object.keys(patch) });
+      return patch;
     },
-    note,
-    markStored(key, changes) {
-      const rest = of(key).filter((change) => !changes.includes(change));
-      if (rest.length > 0) unsaved.set(key, rest);
-      else unsaved.delete(key);
-      dropOldCopies();
-      const earlier = stored.get(key)?.changes ?? [];
-      stored.delete(key);
-      if (changes.length > 0) stored.set(key, { changes: [...earlier, ...changes], at: now() });
+    note: (asset, change) => remember(asset, { change, fields: Object.keys(change(asset) ?? {}) }),
+    layOver: (asset) => layOver(asset),
+    layOverAgain(asset) {
+      held.delete(asset);
+      layOver(asset);
     },
-    layOver: (asset) => layAll(asset, of(assetKey(asset))),
     layOverLateCopy(asset) {
       dropOldCopies();
-      layAll(asset, [...(stored.get(assetKey(asset))?.changes ?? []), ...of(assetKey(asset))]);
+      layOver(asset, [...(stored.get(assetKey(asset))?.edits ?? []), ...of(assetKey(asset))]);
+    },
+    send(asset) {
+      layOver(asset);
+      const fields = [...new Set(of(assetKey(asset)).flatMap((edit) => edit.fields))];
+      if (fields.length === 0) return [];
+      const values = Object.fromEntries(fields.map((field) => [field, asset.metadata?.[field]]));
+      const sent = [{ change: () => values, fields }];
+      set(assetKey(asset), []);
+      for (const edit of sent) remember(asset, edit);
+      return sent;
+    },
+    markStored(key, sent) {
+      set(
+        key,
+        of(key).filter((edit) => !sent.includes(edit)),
+      );
+      dropOldCopies();
+      const earlier = stored.get(key)?.edits ?? [];
+      stored.delete(key);
+      if (sent.length > 0) stored.set(key, { edits: [...earlier, ...sent], at: now() });
     },
     forgetStored: (key) => void stored.delete(key),
+    withdraw(key, fields) {
+      set(
+        key,
+        of(key).filter((edit) => !edit.fields.every((field) => fields.includes(field))),
+      );
+    },
+    hasEdits: (key) => unsaved.has(key),
     move(from, to) {
-      const changes = of(from);
-      unsaved.delete(from);
+      set(to, [...of(to), ...of(from)]);
+      set(from, []);
       stored.delete(from);
-      if (changes.length > 0) unsaved.set(to, [...of(to), ...changes]);
     },
   };
 }

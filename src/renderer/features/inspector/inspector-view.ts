@@ -1,0 +1,85 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { assetKey } from '../../runtime/keys.ts';
+import { activeAsset } from '../metadata/asset-lookup.ts';
+import type { MetadataDependencies } from '../metadata/dependencies.ts';
+import { nameElement, showFirstUpload, showHeading, showNoAsset, showTechnicalLine } from './asset-heading.ts';
+import { createInspectorPreview } from './inspector-preview.ts';
+import { createDetailsRequest } from './missing-details.ts';
+import type { SelectionMessage } from './selection-message.ts';
+import { showTechnicalCard } from './technical-card.ts';
+
+/** The editable part of the inspector, filled and read by the metadata controller. */
+export interface InspectorEditor {
+  /** Called before anything of another asset is shown. */
+  commitEdits(next: AssetRecord | undefined): void;
+  fill(asset: AssetRecord): void;
+  /** Missing details may have come while nothing was drawn, so as not to disturb the user. */
+  showDetails(): void;
+  markIllustration(asset: AssetRecord): void;
+  beginRename(asset: AssetRecord, host: HTMLElement): void;
+}
+
+/** Draws the inspector for the active asset. */
+export function createInspectorView(
+  context: WorkspaceContext,
+  deps: MetadataDependencies,
+  editor: InspectorEditor,
+  selectionMessage: SelectionMessage,
+): () => void {
+  const { actions, extensions, state } = context;
+  const showPreview = createInspectorPreview(context, deps);
+  const requestDetails = createDetailsRequest(context, deps, editor.showDetails);
+
+  /** The detached inspector waits until the selection it was told of is in its list. */
+  function isWaitingForSelection(): boolean {
+    if (!deps.inspectorPopout) return false;
+    if (deps.applyPendingInspectorSelection()) deps.markInspectorReadyWhenInitialized();
+    deps.restoreDetachedInspectorSelection();
+    return Boolean(state.inspector.pendingInspectorPath);
+  }
+
+  function show(asset: AssetRecord): void {
+    requestDetails(asset);
+    showPreview(asset);
+    const [issue] = deps.filenameRuleIssues(asset);
+    showHeading(asset, issue?.reason, state.workspace.toRevisePaths.has(assetKey(asset)));
+    selectionMessage.send();
+
+    const type = document.getElementById('preview-type');
+    if (type) type.textContent = asset.isVideo ? 'VIDEO' : asset.type;
+    const delivery = deps.getDeliveryState(asset);
+    showTechnicalLine(asset);
+    showFirstUpload(delivery);
+    editor.fill(asset);
+    if (isVectorIllustrationAsset(asset) && asset.metadata?.illustration !== true) editor.markIllustration(asset);
+    showTechnicalCard(asset);
+
+    extensions.updateKeywordSuggestions?.(asset);
+    actions.renderAgencies();
+    const detail = { path: assetKey(asset) };
+    window.dispatchEvent(new CustomEvent('ferlane:inspector-asset-rendered', { detail }));
+  }
+
+  function renameActive(): void {
+    const [asset, name] = [activeAsset(state), nameElement()];
+    if (asset && name) editor.beginRename(asset, name);
+  }
+
+  return () => {
+    if (isWaitingForSelection()) return;
+    const inspector = document.querySelector('.inspector');
+    const asset = activeAsset(state);
+    editor.commitEdits(asset);
+    if (!inspector) return;
+    const name = nameElement();
+    if (name) name.ondblclick = renameActive;
+    if (!asset) {
+      showNoAsset(inspector);
+      return;
+    }
+    inspector.classList.remove('no-asset');
+    show(asset);
+  };
+}

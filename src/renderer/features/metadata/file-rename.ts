@@ -1,0 +1,142 @@
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
+import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element } from '../../runtime/elements.ts';
+import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
+import { ui } from '../../runtime/text.ts';
+import type { FindAsset } from './asset-lookup.ts';
+import type { MetadataDependencies } from './dependencies.ts';
+import type { AssetSaves } from './metadata-saves.ts';
+
+const UNDO_MS = 15_000;
+const ILLEGAL = ui('⚠ Filename contained illegal characters');
+const REFUSED_NAME = /valid filename|filename cannot include|extension cannot be changed/i;
+
+interface Parts extends Pick<AssetSaves, 'persistAssetState' | 'whileMoving'> {
+  findAsset: FindAsset;
+  /** Everything that the page remembers under the old path belongs to the new one. */
+  rekey(from: AssetKey, to: AssetKey): void;
+}
+
+type Dependencies = Pick<
+  MetadataDependencies,
+  'inspectorPopout' | 'selectTreeFolder' | 'remapToReviseAssetPaths' | 'showMoveToast' | 'showUndoToast'
+>;
+
+/** Turns the file name in the inspector's heading into a field, and renames the file on disk. */
+export function createFileRename(
+  { actions, api, state }: Pick<WorkspaceContext, 'actions' | 'api' | 'state'>,
+  deps: Dependencies,
+  { findAsset, rekey, persistAssetState, whileMoving }: Parts,
+): (asset: AssetRecord, host: HTMLElement) => void {
+  /** Answers the moves, none when the name stayed as it was; rejects with the reason of a refusal. */
+  function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
+    return whileMoving(asset, async () => {
+      const answer = await api.renameAsset(asset.path, filename);
+      if (!answer.ok) throw new Error(answer.error || fallback);
+      const moves = answer.renamed ?? [];
+      const [own] = moves;
+      if (own) takeNewPath(own);
+      return moves;
+    });
+  }
+
+  /** The list's own record, whatever copy the rename began with. */
+  function takeNewPath({ from, to }: FileMove): void {
+    const asset = findAsset(pathKey(from));
+    const name = fileName(to);
+    const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
+    if (asset) Object.assign(asset, { path: to, id: to, name, url });
+    rekey(pathKey(from), pathKey(to));
+  }
+
+  async function followFile(moves: FileMove[], to: string): Promise<void> {
+    const asset = findAsset(pathKey(to));
+    if (asset) await persistAssetState(asset, true);
+    const isReopened = await deps.remapToReviseAssetPaths(moves);
+    const { currentDirectory } = state.workspace;
+    // Loading hides the inspector: whoever types in it already keeps typing.
+    const mayReload = !isReopened && !deps.inspectorPopout && findAsset(pathKey(to)) && !isTypingMetadata();
+    if (mayReload && currentDirectory) await deps.selectTreeFolder(currentDirectory, false, true, new Set([to]));
+    actions.renderGrid();
+    actions.renderInspector();
+  }
+
+  async function undo(to: string, oldName: string): Promise<void> {
+    const asset = findAsset(pathKey(to)) ?? ({ path: to, id: to, name: fileName(to) } as AssetRecord);
+    try {
+      const moves = await moveFile(asset, oldName, ui('Unable to undo filename change'));
+      if (moves[0]) await followFile(moves, moves[0].to);
+    } catch (error) {
+      deps.showMoveToast(reasonOf(error));
+    }
+  }
+
+  async function rename(asset: AssetRecord, stem: string): Promise<void> {
+    const oldName = asset.name;
+    if (filenameIssue(stem + splitName(oldName).extension)) {
+      deps.showMoveToast(ILLEGAL);
+      return;
+    }
+    try {
+      const moves = await moveFile(asset, stem, ui('Unable to rename file'));
+      const [own] = moves;
+      if (!own) return;
+      await followFile(moves, own.to);
+      deps.showUndoToast(ui`Renamed to ${fileName(own.to)}`, () => undo(own.to, oldName), UNDO_MS);
+    } catch (error) {
+      const reason = reasonOf(error);
+      deps.showMoveToast(REFUSED_NAME.test(reason) ? ILLEGAL : reason);
+    }
+  }
+
+  return (asset, host) => {
+    if (!asset.path || host.querySelector('input')) return;
+    const { stem } = splitName(asset.name);
+    const field = element('input', {
+      className: 'inline-filename-editor',
+      'aria-label': ui('Filename without extension'),
+      autocomplete: 'off',
+      spellcheck: false,
+      value: stem,
+    });
+    let isOver = false;
+
+    async function finish(wanted: string): Promise<void> {
+      if (isOver) return;
+      isOver = true;
+      field.disabled = true;
+      if (wanted && wanted !== stem) await rename(findAsset(assetKey(asset)) ?? asset, wanted);
+      field.remove();
+      actions.renderInspector();
+    }
+
+    field.addEventListener('keydown', (event) => {
+      event.stopPropagation();
+      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      event.preventDefault();
+      void finish(event.key === 'Enter' ? field.value.trim() : '');
+    });
+    field.addEventListener('blur', () => void finish(field.value.trim()));
+    host.replaceChildren(field);
+    field.focus();
+    field.select();
+  };
+}
+
+function isTypingMetadata(): boolean {
+  return Boolean(document.activeElement?.closest('#metadata-panel'));
+}
+
+function splitName(name: string): { stem: string; extension: string } {
+  const dot = name.lastIndexOf('.');
+  return dot < 0 ? { stem: name, extension: '' } : { stem: name.slice(0, dot), extension: name.slice(dot) };
+}
+
+function fileName(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
+}
+
+function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,66 @@
+import { element, ownWords } from '../../runtime/elements.ts';
+import { ui } from '../../runtime/text.ts';
+import { ADVISED_KEYWORDS, PRIORITY_KEYWORDS } from './keyword-list.ts';
+
+export interface KeywordChips {
+  keywords: readonly string[];
+  removeTitle: string;
+  onRemove(keyword: string): void;
+}
+
+/** A chip for each keyword, and a divider after those that weigh most. */
+export function keywordChips({ keywords, removeTitle, onRemove }: KeywordChips): HTMLElement[] {
+  const chips = keywords.map((keyword) =>
+    element(
+      'span',
+      { className: 'keyword' },
+      ownWords(keyword),
+      element('button', { type: 'button', title: removeTitle, onclick: () => onRemove(keyword) }, '×'),
+    ),
+  );
+  if (chips.length > PRIORITY_KEYWORDS) {
+    const divider = element('span', { className: 'keyword-priority-divider', 'aria-hidden': 'true' });
+    chips.splice(PRIORITY_KEYWORDS, 0, divider);
+  }
+  return chips;
+}
+
+export interface KeywordEntry {
+  placeholder: string;
+  label: string;
+  /** `byKey`: the user goes on typing keywords. */
+  onEnter(text: string, byKey: boolean): void;
+}
+
+/** Enter, a comma or leaving the field adds what was typed. */
+export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTMLInputElement {
+  const input = element('input', {
+    id: 'keyword-entry-input',
+    className: 'add-keyword',
+    autocomplete: 'off',
+    placeholder,
+    'aria-label': label,
+  });
+  input.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
+    event.preventDefault();
+    onEnter(input.value, true);
+  });
+  input.addEventListener('blur', () => {
+    if (input.value.trim()) onEnter(input.value, false);
+  });
+  return input;
+}
+
+/** The number beside the field's label, which says when it is not what agencies ask for. */
+export function showKeywordCount(host: Element, count: number): void {
+  const label = host.closest('label, .keyword-field')?.querySelector('.field-label-text');
+  const counter = document.getElementById('keyword-count') ?? element('span', { id: 'keyword-count' });
+  if (!counter.isConnected) label?.append(' ', counter);
+  const isAdvised = count >= ADVISED_KEYWORDS.from && count <= ADVISED_KEYWORDS.to;
+  counter.className = isAdvised ? 'keyword-count' : 'keyword-count out-of-range';
+  counter.textContent = `(${count})`;
+  counter.title = isAdvised ? '' : ui('Recommended range: 7–50 keywords');
+  const spoken = isAdvised ? ui`${count} keywords` : ui`${count} keywords, outside the recommended range of 7 to 50`;
+  counter.setAttribute('aria-label', spoken);
+}

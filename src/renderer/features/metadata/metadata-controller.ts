@@ -1,0 +1,179 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { showTechnicalLine } from '../inspector/asset-heading.ts';
+import { createInspectorView } from '../inspector/inspector-view.ts';
+import { createSelectionMessage } from '../inspector/selection-message.ts';
+import { showFileFacts } from '../inspector/technical-card.ts';
+import { createAssetChanges } from './asset-changes.ts';
+import { createAssetDetails } from './asset-details.ts';
+import { activeAsset, createAssetLookup } from './asset-lookup.ts';
+import { refreshCategoryOptions } from './category-options.ts';
+import type { MetadataDependencies } from './dependencies.ts';
+import * as editorial from './editorial-prefix.ts';
+import { createFileRename } from './file-rename.ts';
+import { isBeingTyped } from './form-controls.ts';
+import { createGeneratedSaves } from './generated-saves.ts';
+import { createKeywordEditor } from './keyword-editor.ts';
+import { createLegacyDeliveries } from './legacy-deliveries.ts';
+import { createMetadataForm } from './metadata-form.ts';
+import { createAssetSaves } from './metadata-saves.ts';
+import { createMetadataUpdates } from './metadata-updates.ts';
+import { createSaveProgress } from './save-progress.ts';
+import { confirmUploadedStatusReset } from './status-reset.ts';
+import type { MetadataChange, MetadataController } from './types.ts';
+import { createUnsavedEdits } from './unsaved-edits.ts';
+
+/** The fields that a generation fills, in the form's terms. */
+const GENERATED = ['title', 'description', 'category', 'category2'];
+const GENERATED_VIDEO = [...GENERATED, 'shotSpeed', 'movement'];
+
+/** One window's metadata editor. Every edit goes to the asset it was made for, and only what was edited. */
+export function createMetadataController(context: WorkspaceContext, deps: MetadataDependencies): MetadataController {
+  const { actions, api, extensions, state } = context;
+  const findAsset = createAssetLookup(state);
+  const edits = createUnsavedEdits();
+  const details = createAssetDetails(api, findAsset, edits);
+  const saves = createAssetSaves(context, deps, { edits, details, findAsset, onFileWritten: showWrittenFile });
+  const changes = createAssetChanges({
+    edits,
+    details,
+    findAsset,
+    save: saves.save,
+    progress: createSaveProgress(),
+    showMessage: (message) => deps.showMoveToast(message),
+  });
+  const form = createMetadataForm();
+  const keywords = createKeywordEditor(context, changeAndSave);
+  const selectionMessage = createSelectionMessage(context, deps);
+  const legacy = createLegacyDeliveries(state, {
+    deliveryKey: (asset) => deps.deliveryKey(asset),
+    persistAssetState: saves.persistAssetState,
+  });
+
+  function showWrittenFile(asset: AssetRecord): void {
+    if (isActive(asset)) showFileFacts(asset);
+  }
+
+  function isActive(asset: AssetRecord): boolean {
+    const active = activeAsset(state);
+    return active !== undefined && assetKey(active) === assetKey(asset);
+  }
+
+  /** `shown`: the record that the user saw, for an asset that has left the list. */
+  function changeAndSave(key: AssetKey, shown: AssetRecord, change: MetadataChange): AssetRecord {
+    const asset = findAsset(key) ?? shown;
+    if (edits.edit(asset, change)) saveAndShow(asset);
+    return asset;
+  }
+
+  function saveAndShow(asset: AssetRecord): void {
+    void saves.persistAssetMetadata(asset);
+    showSaved(asset);
+  }
+
+  /** What is drawn of the asset outside the form. */
+  function showSaved(asset: AssetRecord): void {
+    if (isActive(asset)) {
+      actions.renderAgencies();
+      showTechnicalLine(asset);
+    }
+    const index = state.assets.items.indexOf(asset);
+    const footer = deps.grid.querySelector(`.asset-card[data-asset-index="${index}"] .asset-delivery`);
+    footer?.replaceWith(deps.renderCardDelivery(asset));
+  }
+
+  /** Moves what was entered in the form into the record of the asset it was entered for. */
+  function takeForm(): AssetRecord | null {
+    const taken = form.take();
+    if (!taken) return null;
+    const asset = findAsset(taken.key) ?? taken.asset;
+    const change: MetadataChange = (current) =>
+      current.detailsLoaded === false ? taken.patch : editorial.withEditorialTitle(current, taken.patch);
+    return edits.edit(asset, change) ? asset : null;
+  }
+
+  function commitEdits(next: AssetRecord | undefined): void {
+    if (next && form.belongsTo(next) && form.isBeingEdited()) return;
+    const edited = takeForm();
+    if (edited) saveAndShow(edited);
+  }
+
+  function saveMetadataForAsset(asset: AssetRecord | undefined): void {
+    if (!asset) return;
+    const current = findAsset(assetKey(asset)) ?? asset;
+    if (form.belongsTo(current) && state.selection.indexes.size <= 1) form.syncEditorialTitle(current);
+    const edited = takeForm();
+    if (edited && edited !== current) saveAndShow(edited);
+    saveAndShow(asset);
+    showDetails();
+  }
+
+  function showDetails(): void {
+    const active = activeAsset(state);
+    if (active && active.detailsLoaded !== false && form.belongsTo(active) && form.lacksDetails()) {
+      actions.renderInspector();
+    }
+  }
+
+  function fill(asset: AssetRecord): void {
+    edits.layOver(asset);
+    if (asset.detailsLoaded === false) saves.noteShown(asset);
+    form.fill(asset, state.selection.indexes.size <= 1, () => refreshCategoryOptions(context, asset));
+    extensions.updateMetadataCharacterCounts?.();
+    keywords.showKeywords(asset);
+  }
+
+  function showGenerated(asset: AssetRecord): void {
+    form.overwrite(asset, asset.isVideo ? GENERATED_VIDEO : GENERATED);
+    extensions.updateMetadataCharacterCounts?.();
+    keywords.renderKeywords(asset);
+  }
+
+  function rekey(from: AssetKey, to: AssetKey): void {
+    edits.move(from, to);
+    form.move(from, to);
+    keywords.move(from, to);
+    legacy.rename(from, to);
+    delete state.delivery.uploadTargets[from];
+    selectionMessage.forget();
+  }
+
+  const beginInlineFilenameEdit = createFileRename(context, deps, { ...saves, findAsset, rekey });
+  const markIllustration = (asset: AssetRecord) => {
+    if (edits.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
+  };
+  const editor = { commitEdits, fill, showDetails, markIllustration, beginRename: beginInlineFilenameEdit };
+
+  return {
+    ...changes,
+    ...editorial,
+    persistAssetMetadata: saves.persistAssetMetadata,
+    persistAssetState: saves.persistAssetState,
+    ...createMetadataUpdates(edits, findAsset),
+    renderInspectorBase: createInspectorView(context, deps, editor, selectionMessage),
+    saveMetadataForAsset,
+    renderKeywords: keywords.renderKeywords,
+    beginInlineFilenameEdit,
+    applyGeneratedMetadataToAsset: createGeneratedSaves(context, deps, {
+      ...changes,
+      persistAssetMetadata: saves.persistAssetMetadata,
+      edits,
+      findAsset,
+      showGenerated,
+    }),
+    confirmUploadedStatusReset: (assets, agency, target) =>
+      confirmUploadedStatusReset(context, deps, { assets, agency, target }),
+    hydrateAssetDeliveryStates: (assets = state.assets.items) => legacy.hydrate(assets),
+
+    setInspectorTextField(input, value) {
+      if (!isBeingTyped(input)) input.value = String(value ?? '');
+    },
+    syncEditorialTitle() {
+      const asset = activeAsset(state);
+      if (!asset) return;
+      form.syncEditorialTitle(asset);
+      extensions.updateMetadataCharacterCounts?.();
+    },
+  };
+}

@@ -1,4 +1,5 @@
-import type { AccountState } from '../../../shared/records/account.ts';
+import type { AccountState, PreparationProgress } from '../../../shared/records/account.ts';
+import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { DownloadOptions } from './account-client.ts';
 
 /** The main process's only client of Ferlane's server. Nobody else ever sees the session token. */
@@ -26,13 +27,18 @@ export interface AccountService {
 
 /** The login window, the way from sign-in to the workspace, and back when the session ends. */
 export interface AccountWindows {
+  /** Answers once the saved session has been checked; what follows goes on by itself. */
   start(): Promise<void>;
   showLogin(): void;
+  /** Receives every change of the account service. */
   changed(state: AccountState): void;
-  activate(): void;
+  /** The program was asked for while it had no window. */
+  activate(): Promise<void>;
+  /** Already served to the pages, by a guard of their own. */
+  handlers: WorkspaceGroup<'account'>;
 }
 
 /** What happens between sign-in and workspace; the error is a code of the login page's table. */
 export type PrepareWorkspace = (options: {
-  report(progress: { label: string; percent: number }): void;
-}) => Promise<{ ready: boolean; error?: string }>;
+  report(progress: PreparationProgress): void;
+}) => Promise<{ ready: boolean; error?: string } | undefined>;

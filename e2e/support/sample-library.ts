@@ -56,7 +56,7 @@ async function assetRecord(file: string, index: number): Promise<AssetRecord> {
     technical: {
       width: size.width ?? null,
       height: size.height ?? null,
-      captured: day,
+      captured: day.slice(0, 10),
       camera: 'Nordlicht N5',
       colorSpace: 'sRGB',
       coordinates: '37.080000, -8.670000',

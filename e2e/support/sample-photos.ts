@@ -26,15 +26,17 @@ export async function drawSamplePhotos(folder: string): Promise<string[]> {
   return Promise.all(SCENES.map(([name, width, height, hue]) => drawPhoto(join(folder, name), width, height, hue)));
 }
 
-/** Three moving seconds with a tone, as MP4. */
+/** Three moving seconds with a tone, as MP4, with a still of the same name beside it. */
 export async function filmSampleVideo(file: string): Promise<string> {
-  if (existsSync(file)) return file;
+  const still = file.replace(/\.mp4$/, '.jpg');
+  if (existsSync(file) && existsSync(still)) return file;
   const unfinished = `${file}.${process.pid}.mp4`;
   const picture = 'gradients=s=960x540:d=3:r=25:c0=#1c3c60:c1=#d98c3a:x0=0:y0=0:x1=960:y1=540:speed=0.02';
   const sound = 'sine=frequency=330:duration=3';
   const output = ['-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-movflags', 'faststart', unfinished];
   const inputs = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', sound];
   await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...inputs, ...output]);
+  await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', '-ss', '1', '-i', unfinished, '-frames:v', '1', still]);
   renameSync(unfinished, file);
   return file;
 }

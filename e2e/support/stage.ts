@@ -133,6 +133,7 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
   const preferences = new Map<string, unknown>();
   const parent = { name: '2024', path: '/Photos/2024', children: [folder] };
   const find = (path: string) => assets.find((asset) => asset.path === path);
+  const picture = (path: string) => find(path)?.url.replace(/\.mp4$/, '.jpg') ?? null;
   let revision = 0;
   const save = (record: AssetRecord, delivery: AssetRecord['delivery'] | null = null): MetadataUpdate => {
     const asset = find(record.path);
@@ -162,8 +163,8 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     },
     getCachedDirectoryAssets: () => [],
     inspectAsset: (path) => find(path) ?? null,
-    getThumbnail: (path) => (find(path)?.isVideo === false ? (find(path)?.url ?? null) : null),
-    getDisplayPreview: (path) => find(path)?.url ?? null,
+    getThumbnail: picture,
+    getDisplayPreview: picture,
     async saveAssetMetadata(record, delivery) {
       const update = save(record, delivery);
       await tell('onMetadataUpdated', update);

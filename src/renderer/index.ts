@@ -1,0 +1,37 @@
+import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as persistence from './features/settings/persistence.ts';
+import type { WorkspaceContext } from './runtime/context.ts';
+import { createRendererContext } from './runtime/create-context.ts';
+import * as displayTexts from './runtime/display-texts.ts';
+import * as keyShortcuts from './shell/key-shortcuts.ts';
+import * as navigationGuard from './shell/navigation-guard.ts';
+import * as workspace from './shell/workspace.ts';
+
+declare global {
+  interface Window {
+    /** The page's bridge to the main process. */
+    ferlane: WorkspaceApi;
+  }
+}
+
+/** In start order: each feature relies on what those before it have registered. */
+const features: { initialize(context: WorkspaceContext): void }[] = [
+  navigationGuard,
+  keyShortcuts,
+  workspace,
+  displayTexts,
+  persistence,
+];
+
+async function start(): Promise<void> {
+  const context = createRendererContext(window.ferlane);
+  for (const feature of features) feature.initialize(context);
+  context.actions.renderGrid();
+  context.actions.renderInspector();
+  context.actions.renderAgencies();
+  await context.startup;
+  document.documentElement.dataset.rendererReady = 'true';
+  window.dispatchEvent(new Event('ferlane:renderer-ready'));
+}
+
+void start();

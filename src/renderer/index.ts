@@ -1,4 +1,9 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as attribution from './features/metadata/attribution.ts';
+import * as metadataCopy from './features/metadata/copy.ts';
+import * as prices from './features/metadata/prices.ts';
+import * as standardPrices from './features/metadata/standard-prices.ts';
+import * as technicalRefresh from './features/metadata/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
@@ -19,8 +24,13 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  prices,
+  technicalRefresh,
   displayTexts,
   persistence,
+  metadataCopy,
+  standardPrices,
+  attribution,
 ];
 
 async function start(): Promise<void> {

@@ -1,0 +1,100 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { itemsOf, textOf, trimmedText } from '../../../shared/rules/text.ts';
+import { ui } from '../../runtime/text.ts';
+import { addEditorialPrefixOnce, editorialPrefix, stripEditorialPrefix } from './editorial-prefix.ts';
+import { sameValue } from './metadata-changes.ts';
+import type { MetadataPatch } from './types.ts';
+
+/** The page's clipboard: values by metadata field, in the order in which they were copied. */
+export interface CopiedMetadata {
+  fields: ReadonlyMap<string, unknown>;
+  sourceName: string;
+  /** "location", "delivery details": as it stands in buttons, toasts and questions. */
+  label: string;
+}
+
+interface KeywordLists {
+  keywords: unknown[];
+  gettyKeywords: unknown[];
+}
+
+export const DELIVERY_DETAILS = ['location', 'category', 'category2', 'price', 'releases', 'shotSpeed'];
+
+const LABELS: Readonly<Record<string, string>> = {
+  title: ui('Title'),
+  description: ui('Description'),
+  keywords: ui('keywords'),
+  location: ui('location'),
+  category: ui('Category 1'),
+  category2: ui('Category 2'),
+  price: ui('price'),
+  releases: ui('releases'),
+  shotSpeed: ui('shot speed'),
+  copyright: ui('Copyright'),
+  creator: ui('Created by'),
+};
+
+export function labelFor(fields: readonly string[]): string {
+  const [field, ...others] = fields;
+  return field && others.length === 0 ? (LABELS[field] ?? field) : ui('copied values');
+}
+
+/** Keywords stand for themselves and for the Getty keywords. */
+export function copiedValue({ metadata }: AssetRecord, field: string): unknown {
+  if (field !== 'keywords') return metadata?.[field] ?? '';
+  return { keywords: [...itemsOf(metadata?.keywords)], gettyKeywords: [...itemsOf(metadata?.gettyKeywords)] };
+}
+
+/** As another program would want to paste it. */
+export function clipboardText({ fields }: CopiedMetadata): string {
+  return [...fields]
+    .map(([field, value]) => (field === 'keywords' ? keywordLines(value as KeywordLists) : plainText(value)))
+    .filter(Boolean)
+    .join(', ');
+}
+
+export function differs(asset: AssetRecord, { fields }: CopiedMetadata): boolean {
+  return [...fields].some(([field, value]) => !sameValue(copiedValue(asset, field), value));
+}
+
+/** Pasting would replace something that the asset holds. */
+export function overwrites(asset: AssetRecord, { fields }: CopiedMetadata): boolean {
+  return [...fields].some(([field, value]) => {
+    const present = copiedValue(asset, field);
+    return !sameValue(present, value) && hasText(present);
+  });
+}
+
+export function pastePatch(asset: AssetRecord, { fields }: CopiedMetadata): MetadataPatch {
+  const patch: Record<string, unknown> = {};
+  for (const [field, value] of fields) {
+    if (field === 'keywords') Object.assign(patch, structuredClone(value));
+    else patch[field] = value;
+  }
+  return fields.has('location') && asset.metadata?.editorial ? { ...patch, ...retitled(asset, patch) } : patch;
+}
+
+/** An editorial title names the place. */
+function retitled(asset: AssetRecord, patch: MetadataPatch): MetadataPatch {
+  const { title, editorialPrefix: recorded } = { ...asset.metadata, ...patch };
+  const prefix = editorialPrefix(asset, patch.location);
+  const plain = stripEditorialPrefix(textOf(title), textOf(recorded));
+  return { title: addEditorialPrefixOnce(plain, prefix), editorialPrefix: prefix };
+}
+
+function keywordLines({ keywords, gettyKeywords }: KeywordLists): string {
+  const lines = [
+    keywords.length > 0 && `Keywords: ${keywords.join(', ')}`,
+    gettyKeywords.length > 0 && `Getty keywords: ${gettyKeywords.join(', ')}`,
+  ];
+  return lines.filter(Boolean).join('\n');
+}
+
+function plainText(value: unknown): string {
+  return Array.isArray(value) ? value.filter(Boolean).join(', ') : trimmedText(value);
+}
+
+function hasText(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return trimmedText(value) !== '';
+  return Object.values(value).some((part) => (Array.isArray(part) ? part.length > 0 : hasText(part)));
+}

@@ -1,0 +1,145 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { assetKey } from '../../runtime/keys.ts';
+import { ui } from '../../runtime/text.ts';
+import { activeAsset, selectedAssets } from './asset-lookup.ts';
+import {
+  type CopiedMetadata,
+  clipboardText,
+  copiedValue,
+  DELIVERY_DETAILS,
+  differs,
+  labelFor,
+  overwrites,
+  pastePatch,
+} from './copied-metadata.ts';
+import { sameValue } from './metadata-changes.ts';
+
+export interface MetadataClipboard {
+  copy(source: AssetRecord | undefined, fields: readonly string[], label?: string): Promise<void>;
+  /** Onto the selection, unless targets are given. */
+  paste(targets?: readonly (AssetRecord | undefined)[]): Promise<void>;
+  get(): { label: string } | null;
+}
+
+declare module '../../runtime/context.ts' {
+  interface WorkspaceExtensions {
+    ferlaneMetadataClipboard?: MetadataClipboard;
+  }
+}
+
+/** Suggestions and chips have buttons of their own. */
+const NO_COPY = '.keyword-editor, .keyword-suggestions-panel, .keyword-source-suggestions';
+
+/** Copies fields of one asset, for other programs and for other assets. */
+export function initialize(context: WorkspaceContext): void {
+  const panel = document.getElementById('metadata-panel');
+  const detailsButton = document.getElementById('copy-delivery-details');
+  const pasteButton = document.getElementById('paste-copied-metadata');
+  if (!panel || !detailsButton || !pasteButton) return;
+  const clipboard = createMetadataClipboard(context, ({ label }) => {
+    const title = ui`Paste ${label}`;
+    pasteButton.title = title;
+    pasteButton.setAttribute('aria-label', title);
+    pasteButton.hidden = false;
+  });
+  context.extensions.ferlaneMetadataClipboard = clipboard;
+
+  function copyFromSelection(fields: readonly string[], label?: string): void {
+    const assets = selectedAssets(context.state);
+    const [first] = assets;
+    const isUniform = fields.every((field) =>
+      assets.every((asset) => first && sameValue(copiedValue(asset, field), copiedValue(first, field))),
+    );
+    if (isUniform) void clipboard.copy(activeAsset(context.state), fields, label);
+  }
+
+  panel.addEventListener('click', ({ target }) => {
+    if (!(target instanceof Element)) return;
+    const button = target.closest<HTMLButtonElement>('button');
+    const field = button?.dataset.copyFieldButton;
+    if (!button || button.disabled || target.closest(NO_COPY)) return;
+    if (field) copyFromSelection([field]);
+    else if (button === detailsButton) copyFromSelection(DELIVERY_DETAILS, ui('delivery details'));
+    else if (button === pasteButton) void clipboard.paste();
+  });
+  // The field that is being edited keeps the focus.
+  panel.addEventListener('mousedown', (event) => {
+    const button = event.target instanceof Element ? event.target.closest<HTMLElement>('button') : null;
+    const isOurs = button?.dataset.copyFieldButton || button === detailsButton || button === pasteButton;
+    if (button && isOurs) event.preventDefault();
+  });
+}
+
+export function createMetadataClipboard(
+  { actions, api, bindings, extensions, state }: WorkspaceContext,
+  onCopied: (copied: CopiedMetadata) => void,
+): MetadataClipboard {
+  let copied: CopiedMetadata | null = null;
+
+  function renderAll(): void {
+    actions.renderGrid();
+    actions.renderInspector();
+  }
+
+  function defaultTargets(): readonly (AssetRecord | undefined)[] {
+    const selected = selectedAssets(state);
+    return selected.length > 0 ? selected : [activeAsset(state)];
+  }
+
+  async function mayPaste({ label }: CopiedMetadata, count: number, overwritten: number): Promise<boolean> {
+    if (overwritten === 0) return true;
+    return (await extensions.confirmTranslated?.(pasteQuestion(label, count, overwritten))) ?? false;
+  }
+
+  return {
+    get: () => copied && { label: copied.label },
+
+    async copy(source, fields, label = labelFor(fields)) {
+      if (!source) return;
+      const values = new Map(fields.map((field) => [field, copiedValue(source, field)]));
+      const next: CopiedMetadata = { fields: values, sourceName: source.name, label };
+      try {
+        await api.copyTextToClipboard(clipboardText(next));
+      } catch (error) {
+        const reason = error instanceof Error ? error.message : String(error);
+        bindings.showMoveToast(ui`Could not copy ${label}: ${reason}`);
+        return;
+      }
+      copied = next;
+      onCopied(next);
+      bindings.showMoveToast(ui`Copied ${label} from ${source.name}`);
+    },
+
+    async paste(targets = defaultTargets()) {
+      const pasted = copied;
+      if (!pasted) return;
+      const keys = [...new Set(targets.flatMap((asset) => (asset ? [assetKey(asset)] : [])))];
+      const assets = (await bindings.loadAssetDetails(keys)).filter((asset) => differs(asset, pasted));
+      const overwritten = assets.filter((asset) => overwrites(asset, pasted)).length;
+      if (assets.length === 0 || !(await mayPaste(pasted, assets.length, overwritten))) return;
+
+      const changing = bindings.changeAssets(assets.map(assetKey), (asset) => pastePatch(asset, pasted));
+      renderAll();
+      const changed = await changing;
+      const undo = async () => {
+        const undoing = changed.undo();
+        renderAll();
+        actions.renderAgencies();
+        await undoing;
+      };
+      bindings.showUndoToast(pasteNotice(pasted.label, changed.keys.length), undo);
+    },
+  };
+}
+
+function pasteQuestion(label: string, count: number, overwritten: number): string {
+  if (count === 1) return ui`Paste ${label} into 1 asset? This will replace existing values on 1 asset.`;
+  return overwritten === 1
+    ? ui`Paste ${label} into ${count} assets? This will replace existing values on 1 asset.`
+    : ui`Paste ${label} into ${count} assets? This will replace existing values on ${overwritten} assets.`;
+}
+
+function pasteNotice(label: string, count: number): string {
+  return count === 1 ? ui`Pasted ${label} to 1 asset` : ui`Pasted ${label} to ${count} assets`;
+}

@@ -1,0 +1,108 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { trimmedText } from '../../../shared/rules/text.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element } from '../../runtime/elements.ts';
+import { ui } from '../../runtime/text.ts';
+import { activeAsset } from './asset-lookup.ts';
+import { copyableField } from './copyable-field.ts';
+import { createInferenceHints } from './inference-hints.ts';
+import { MOVEMENTS, SHOT_SPEEDS } from './video-options.ts';
+
+const DEFAULT_CURRENCY = 'USD';
+
+/** Adds prices, what agencies ask about videos, and who made the asset. The form fills and reads them. */
+export function initialize(context: WorkspaceContext): void {
+  const row = document.getElementById('price-video-fields');
+  if (!row || !document.getElementById('releases-input')) return;
+  const { actions, bindings, extensions, state } = context;
+  const fields = createFields();
+  row.append(fields.price, fields.multiUse, fields.shotSpeed, fields.movement);
+  row.after(attributionRow());
+
+  const hints = createInferenceHints(context, { shotSpeed: fields.shotSpeed, movement: fields.movement });
+  extensions.showVideoInferenceHint = hints.show;
+  extensions.clearVideoInferenceHint = hints.clear;
+
+  function saveChoice(field: 'shotSpeed' | 'movement'): void {
+    const asset = activeAsset(state);
+    if (!asset) return;
+    hints.clear(asset, [field]);
+    if (state.selection.indexes.size <= 1) bindings.saveMetadataForAsset(asset);
+  }
+  fields.shotSpeed.addEventListener('change', () => saveChoice('shotSpeed'));
+  fields.movement.addEventListener('change', () => saveChoice('movement'));
+
+  /** Agencies want to know it of every video. */
+  function fillShotSpeed(asset: AssetRecord): void {
+    if (!asset.isVideo || !asset.detailsLoaded || trimmedText(asset.metadata?.shotSpeed)) return;
+    asset.metadata = { ...asset.metadata, shotSpeed: SHOT_SPEEDS[0] ?? '' };
+    void bindings.persistAssetMetadata(asset);
+  }
+
+  function render(): void {
+    const asset = activeAsset(state);
+    if (asset) fillShotSpeed(asset);
+    const currency = trimmedText(asset?.metadata?.priceCurrency) || DEFAULT_CURRENCY;
+    const priceLabel = fields.price.querySelector('.field-label-text');
+    if (priceLabel) priceLabel.textContent = ui`Price (${currency})`;
+    fields.multiUse.hidden = !extensions.ferlaneAgencyInclusion?.VideoHive?.enabled;
+    fields.shotSpeed.hidden = !asset?.isVideo;
+    fields.movement.hidden = !asset?.isVideo;
+    hints.sync();
+  }
+
+  actions.extend('renderInspector', (previous) => () => {
+    previous();
+    render();
+  });
+}
+
+function createFields() {
+  const price = priceInput('price-input');
+  price.setAttribute('aria-label', ui('Price in US dollars'));
+  const shotSpeeds = SHOT_SPEEDS.map((speed) => element('option', { value: speed }, speed));
+  const movements = MOVEMENTS.map((movement) => element('option', { value: movement }, movement));
+  return {
+    price: copyableField({ label: ui('Price (USD)'), field: 'price', copyTitle: ui('Copy price') }, price),
+    multiUse: element(
+      'label',
+      { className: 'field videohive-multi-use-field' },
+      element('span', { className: 'field-label-text' }, ui('Price Multi-use (USD)')),
+      priceInput('price-multi-use-input'),
+    ),
+    shotSpeed: copyableField(
+      { label: ui('Shot speed'), field: 'shotSpeed', copyTitle: ui('Copy shot speed') },
+      element('select', { id: 'shot-speed-input' }, ...shotSpeeds),
+    ),
+    movement: element(
+      'label',
+      { className: 'field movement-field' },
+      element('span', { className: 'field-label-text' }, ui('Movement')),
+      element(
+        'select',
+        { id: 'movement-input' },
+        element('option', { value: '' }, ui('Select movement')),
+        ...movements,
+      ),
+    ),
+  };
+}
+
+function priceInput(id: string): HTMLInputElement {
+  return element('input', { id, type: 'number', min: '0', step: '0.01', inputMode: 'decimal', placeholder: '0.00' });
+}
+
+function attributionRow(): HTMLElement {
+  return element(
+    'div',
+    { className: 'field-row attribution-fields' },
+    copyableField(
+      { label: ui('Copyright'), field: 'copyright', copyTitle: ui('Copy Copyright') },
+      element('input', { id: 'copyright-input', autocomplete: 'off' }),
+    ),
+    copyableField(
+      { label: ui('Created by'), field: 'creator', copyTitle: ui('Copy Created by') },
+      element('input', { id: 'creator-input', autocomplete: 'off' }),
+    ),
+  );
+}

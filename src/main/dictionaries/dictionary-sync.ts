@@ -1,0 +1,170 @@
+import { mkdir, rename, rm, statfs } from 'node:fs/promises';
+import { join } from 'node:path';
+import { errorCode, messageOf, UpdateError } from '../updates/update-error.ts';
+import { type DictionarySlot, KNOWN_SLOTS, verifyDictionaryManifest } from './dictionary-manifest.ts';
+import type { DictionaryStore } from './dictionary-store.ts';
+import { type DictionaryDownload, type DictionaryRequest, downloadFile, refusalOf } from './download-file.ts';
+
+/** Kept free beside the downloads. */
+const DISK_MARGIN = 256 * 1024 ** 2;
+
+export interface DictionaryProgress {
+  slot: string;
+  /** The slot's name, as the login window shows it. */
+  label: string;
+  doneBytes: number;
+  totalBytes: number;
+  percent: number;
+}
+
+export interface DictionarySyncResult {
+  status: 'ok' | 'partial' | 'failed' | 'disabled';
+  /** The slots that this run installed. */
+  changed: string[];
+  /** Without a slot: nothing could be done at all. */
+  errors: { slot: string | null; code: string; message: string }[];
+}
+
+export interface DictionarySync {
+  /** Never fails: it reports what happened, and what was installed before stays usable. */
+  sync(options?: { onProgress?(progress: DictionaryProgress): void }): Promise<DictionarySyncResult>;
+}
+
+interface Dependencies {
+  store: DictionaryStore;
+  request: DictionaryRequest;
+  /** Without it nothing is downloaded. */
+  publicKey: string;
+  availableBytes?(folder: string): Promise<number>;
+  logger?: Pick<Console, 'warn'>;
+}
+
+interface PlannedSlot extends DictionarySlot {
+  slot: string;
+}
+
+export function createDictionarySync(dependencies: Dependencies): DictionarySync {
+  const { store, request, publicKey, availableBytes = freeBytes, logger = console } = dependencies;
+
+  const plan = async (): Promise<PlannedSlot[]> => {
+    const { slots } = verifyDictionaryManifest(await fetchEnvelope(request), publicKey);
+    const planned = Object.entries(slots)
+      .filter(([slot, { version }]) => KNOWN_SLOTS.has(slot) && !store.isCurrent(slot, version))
+      .map(([slot, entry]) => ({ slot, ...entry }));
+    if (planned.length) {
+      await mkdir(store.directory, { recursive: true });
+      if ((await availableBytes(store.directory)) < totalOf(planned) + DISK_MARGIN)
+        throw new UpdateError('disk-space', 'There is not enough free disk space for the dictionaries.');
+    }
+    return planned;
+  };
+
+  const install = async ({ slot, version, files }: PlannedSlot, counter: ByteCounter, changed: string[]) => {
+    const staging = store.stagingDirectory(slot, version);
+    for (const file of files) {
+      const destination = join(staging, file.path);
+      await downloadTwice(
+        { request, slot, version, file, destination, onBytes: (count) => counter.add(slot, count) },
+        counter,
+      );
+    }
+    const folder = store.versionDirectory(slot, version);
+    await rm(folder, { recursive: true, force: true });
+    await rename(staging, folder);
+    await store.commit(slot, version, files);
+    changed.push(slot);
+    // An old version may still be open; the new one counts all the same.
+    await store
+      .prune(slot, version)
+      .catch((error) => logger.warn(`Old dictionaries of ${slot} stay:`, messageOf(error)));
+  };
+
+  return {
+    sync: async ({ onProgress = () => {} } = {}) => {
+      const result: DictionarySyncResult = { status: 'ok', changed: [], errors: [] };
+      const failed = (slot: string | null, error: unknown) => {
+        const failure = { slot, code: errorCode(error), message: messageOf(error) };
+        logger.warn(`Dictionaries: ${slot ?? 'sync skipped'} (${failure.code}): ${failure.message}`);
+        result.errors.push(failure);
+        return failure.code;
+      };
+      if (!publicKey) return { ...result, status: 'disabled' };
+      try {
+        const planned = await plan();
+        const counter = createByteCounter(totalOf(planned), onProgress);
+        for (const entry of planned) {
+          try {
+            await install(entry, counter, result.changed);
+          } catch (error) {
+            // These would meet the next slot as well.
+            if (['unauthorized', 'disk-space', 'rate-limited'].includes(failed(entry.slot, error))) break;
+          }
+        }
+        return { ...result, status: result.errors.length ? 'partial' : 'ok' };
+      } catch (error) {
+        failed(null, error);
+        return { ...result, status: 'failed' };
+      }
+    },
+  };
+}
+
+async function fetchEnvelope(request: DictionaryRequest): Promise<string> {
+  const response = await request('dictionaries/manifest', { signal: AbortSignal.timeout(60_000) }).catch((error) => {
+    throw new UpdateError('network', `The dictionary server could not be reached: ${messageOf(error)}`);
+  });
+  if (response.status === 404) throw new UpdateError('not-found', 'No dictionaries have been published yet.');
+  const refusal = refusalOf(response, response.ok ? [response.status] : []);
+  if (refusal) throw refusal;
+  try {
+    return JSON.stringify(await response.json());
+  } catch {
+    throw new UpdateError('invalid-manifest', 'The dictionary manifest is not valid JSON.');
+  }
+}
+
+/** A file damaged on its way gets one clean second try. */
+async function downloadTwice(download: DictionaryDownload, counter: ByteCounter): Promise<void> {
+  const before = counter.done();
+  try {
+    await downloadFile(download);
+  } catch (error) {
+    if (errorCode(error) !== 'bad-download') throw error;
+    counter.goBackTo(before);
+    await downloadFile(download);
+  }
+}
+
+interface ByteCounter {
+  add(slot: string, count: number): void;
+  done(): number;
+  goBackTo(bytes: number): void;
+}
+
+function createByteCounter(totalBytes: number, onProgress: (progress: DictionaryProgress) => void): ByteCounter {
+  let doneBytes = 0;
+  return {
+    add: (slot, count) => {
+      doneBytes += count;
+      const percent = Math.min(100, Math.floor((doneBytes * 100) / totalBytes));
+      onProgress({ slot, label: KNOWN_SLOTS.get(slot) ?? slot, doneBytes, totalBytes, percent });
+    },
+    done: () => doneBytes,
+    goBackTo: (bytes) => {
+      doneBytes = bytes;
+    },
+  };
+}
+
+const totalOf = (planned: PlannedSlot[]) =>
+  planned.flatMap(({ files }) => files).reduce((total, { size }) => total + size, 0);
+
+/** What the user may fill; when nobody can tell, the download is simply tried. */
+async function freeBytes(folder: string): Promise<number> {
+  try {
+    const { bavail, bsize } = await statfs(folder);
+    return bavail * bsize;
+  } catch {
+    return Number.MAX_SAFE_INTEGER;
+  }
+}

@@ -62,7 +62,9 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
       deps.grid.classList.toggle(name, position === index);
     });
     localStorage.setItem('ferlane.viewMode', String(index));
-    if (render) actions.renderGrid();
+    if (!render) return;
+    actions.renderGrid();
+    drawnItem(state.selection.index)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
   function focusSelectedAsset(): void {

@@ -4,12 +4,15 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { type AssetIndex, assetIndex, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { assetDisplayRatio } from './asset-texts.ts';
 import type { CardThumbnails } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { setData, updateTag } from './drawn-cards.ts';
 import { placeChildren } from './place-children.ts';
 import type { PreviewImages } from './preview-images.ts';
 import type { VideoFallback } from './video-fallback.ts';
+
+const THUMB_HEIGHT = 76;
 
 export type Showcase = ReturnType<typeof createShowcase>;
 
@@ -37,11 +40,17 @@ export function createShowcase(
     // The active asset may be filtered out while the user is still typing into its form.
     const active = state.assets.items[state.selection.index] ?? list[0];
     state.selection.index = (active && indexes.get(active)) ?? state.selection.index;
-    if (!hero() || !filmstrip())
-      grid.replaceChildren(createHero(), element('div', { className: 'showcase-filmstrip' }));
+    const isNew = !hero() || !filmstrip();
+    if (isNew) grid.replaceChildren(createHero(), element('div', { className: 'showcase-filmstrip' }));
     if (active) showInHero(active);
     fillFilmstrip(list, indexes);
+    if (isNew) showActiveThumb();
     actions.renderInspector();
+  }
+
+  function showActiveThumb(): void {
+    const thumb = deps.grid.querySelector(`[data-showcase-index="${state.selection.index}"]`);
+    thumb?.scrollIntoView({ block: 'nearest', inline: 'center' });
   }
 
   const hero = () => deps.grid.querySelector<HTMLElement>('#showcase-hero');
@@ -149,6 +158,8 @@ function updateThumb(button: HTMLElement, asset: AssetRecord, index: number): vo
   setData(button, 'showcaseIndex', String(index));
   setData(button, 'colorGroupId', asset.metadata?.colorGroupId ?? '');
   if (button.title !== asset.name) button.title = asset.name;
+  const width = `${Math.round(THUMB_HEIGHT * Math.min(2.5, Math.max(0.5, assetDisplayRatio(asset))))}px`;
+  if (button.style.width !== width) button.style.width = width;
   const image = button.querySelector('img');
   if (!image) return;
   setData(image, 'assetIndex', String(index));

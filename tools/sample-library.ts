@@ -1,0 +1,138 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { ExifTool } from 'exiftool-vendored';
+import sharp from 'sharp';
+import type { TagValues } from '../src/main/integrations/media-tools/exiftool.ts';
+
+export type Size = readonly [width: number, height: number];
+
+/** What cameras of 12 and 24 megapixels write. */
+export const CAMERA_SIZES: readonly Size[] = [
+  [4032, 3024],
+  [6000, 4000],
+];
+
+const PICTURES = 16;
+const TAG_WRITERS = 6;
+const NOISE_SIDE = 512;
+
+const TITLES = [
+  'Hills in the evening haze',
+  'Café by the river, Zürich',
+  'Вечерний туман над холмами',
+  '夕暮れの丘と静かな谷',
+  'ضباب المساء فوق التلال',
+];
+const KEYWORDS = [
+  'hill',
+  'evening',
+  'façade',
+  'туман',
+  '夕暮れ',
+  'مساء',
+  'no people',
+  'copy space',
+  'travel',
+  'nature',
+];
+const PLACES = [
+  { city: 'Porto', country: 'Portugal', latitude: 41.1496, longitude: -8.611 },
+  { city: 'Kyoto', country: 'Japan', latitude: 35.0116, longitude: 135.7681 },
+  { city: 'Valparaíso', country: 'Chile', latitude: -33.0472, longitude: -71.6127 },
+];
+
+/**
+ * Writes JPEGs that look and weigh like photos, named `photo_00001.jpg` and so on, and answers their paths.
+ * Every one has camera tags, every second one titles and keywords in several scripts, every third one GPS.
+ */
+export async function makePhotos(
+  folder: string,
+  count: number,
+  sizes: readonly Size[] = CAMERA_SIZES,
+): Promise<string[]> {
+  await mkdir(folder, { recursive: true });
+  const paths = Array.from({ length: count }, (_, n) => join(folder, `photo_${String(n + 1).padStart(5, '0')}.jpg`));
+  const pictures = Array.from({ length: Math.min(count, PICTURES) }, (_, n) => n);
+  await Promise.all(
+    pictures.map(async (n) => {
+      const jpeg = await drawPhoto(n, sizes[n % sizes.length] ?? [720, 480]);
+      for (let copy = n; copy < count; copy += PICTURES) await writeFile(paths[copy] ?? '', jpeg);
+    }),
+  );
+  await tagAll(paths);
+  return paths;
+}
+
+/** Soft clouds of colour under the fine grain of a sensor; always the same for the same number. */
+export async function drawPhoto(number: number, [width, height]: Size): Promise<Buffer> {
+  const clouds = sharp(noise(number, 12 * 8 * 3, 255), { raw: { width: 12, height: 8, channels: 3 } });
+  const grain = noise(number + 1000, NOISE_SIDE * NOISE_SIDE * 3, 60);
+  const tile = sharp(
+    grain.map((value) => 98 + value),
+    { raw: { width: NOISE_SIDE, height: NOISE_SIDE, channels: 3 } },
+  );
+  const background = await clouds
+    .resize(width, height, { fit: 'fill', kernel: 'cubic' })
+    .png({ compressionLevel: 0 })
+    .toBuffer();
+  return sharp(background)
+    .composite([{ input: await tile.png().toBuffer(), tile: true, blend: 'soft-light' }])
+    .jpeg({ quality: 92 })
+    .toBuffer();
+}
+
+/** Several ExifTool processes share the work: it is most of the time. */
+async function tagAll(paths: readonly string[]): Promise<void> {
+  const exiftool = new ExifTool({ maxProcs: TAG_WRITERS, useMWG: false });
+  const writeArgs = ['-overwrite_original'];
+  await Promise.all(paths.map((path, n) => exiftool.write(path, tagsOf(n), { writeArgs })));
+  await exiftool.end();
+}
+
+function tagsOf(n: number): TagValues {
+  const pad = (value: number) => String(value).padStart(2, '0');
+  const taken = `2024:${pad(1 + (n % 12))}:${pad(1 + (n % 28))} ${pad(6 + (n % 14))}:${pad(n % 60)}:00`;
+  return {
+    'IFD0:Make': 'Norden',
+    'IFD0:Model': 'Norden N6',
+    'ExifIFD:DateTimeOriginal': taken,
+    'ExifIFD:OffsetTimeOriginal': '+01:00',
+    'IFD0:Artist': 'Mara Lindqvist',
+    ...(n % 2 === 0 && descriptionOf(n)),
+    ...(n % 3 === 0 && positionOf(n)),
+  };
+}
+
+function descriptionOf(n: number): TagValues {
+  const title = `${TITLES[(n / 2) % TITLES.length]} ${n + 1}`;
+  const keywords = KEYWORDS.filter((_, index) => (n + index) % 3 !== 0);
+  return {
+    'IPTC:CodedCharacterSet': 'UTF8',
+    'IPTC:ObjectName': title,
+    'IPTC:Keywords': keywords,
+    'XMP-dc:Title': title,
+    'XMP-dc:Description': `${title}, seen from the road`,
+    'XMP-dc:Subject': keywords,
+  };
+}
+
+function positionOf(n: number): TagValues {
+  const { city, country, latitude, longitude } = PLACES[(n / 3) % PLACES.length] ?? {};
+  return {
+    'GPS:GPSLatitude': String(latitude),
+    'GPS:GPSLatitudeRef': String(latitude),
+    'GPS:GPSLongitude': String(longitude),
+    'GPS:GPSLongitudeRef': String(longitude),
+    ...(n % 6 === 0 && { 'XMP-photoshop:City': city ?? '', 'XMP-photoshop:Country': country ?? '' }),
+  };
+}
+
+function noise(seed: number, length: number, range: number): Buffer {
+  const samples = Buffer.alloc(length);
+  let state = (seed * 2_654_435_761 + 1) >>> 0;
+  for (let index = 0; index < length; index++) {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    samples[index] = ((state >>> 16) * range) >>> 16;
+  }
+  return samples;
+}

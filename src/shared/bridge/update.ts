@@ -1,11 +1,5 @@
+import type { UpdateStatus } from '../records/update.ts';
 import { type PageBridge, request, subscription } from './method.ts';
-
-/** What the update page shows. */
-export interface UpdateStatus {
-  phase: string;
-  language: string;
-  [detail: string]: unknown;
-}
 
 /** Everything the update page can ask of the main process. */
 export const updateBridge = {

@@ -1,0 +1,46 @@
+import { UPDATE_PUBLIC_KEY_PEM, updateManifestUrl } from '../configuration.ts';
+
+export interface UpdateConfig {
+  manifestUrl: string;
+  publicKey: string;
+  allowLocalhost: boolean;
+  /** An unpackaged run only looks for updates when it was given an address. */
+  enabledWhenUnpackaged: boolean;
+  currentVersionOverride: string;
+}
+
+export function updateConfig(environment = process.env): UpdateConfig {
+  const { FERLANE_UPDATE_URL, FERLANE_UPDATE_PUBLIC_KEY, FERLANE_UPDATE_CURRENT_VERSION } = environment;
+  const isOverridden = Boolean(FERLANE_UPDATE_URL);
+  return {
+    manifestUrl: FERLANE_UPDATE_URL || updateManifestUrl,
+    publicKey: FERLANE_UPDATE_PUBLIC_KEY || UPDATE_PUBLIC_KEY_PEM,
+    allowLocalhost: isOverridden,
+    enabledWhenUnpackaged: isOverridden,
+    currentVersionOverride: (isOverridden && FERLANE_UPDATE_CURRENT_VERSION) || '',
+  };
+}
+
+interface Run {
+  isPackaged: boolean;
+  /** The application's own version. */
+  version: string;
+}
+
+/** What of it holds for this run: a packaged program trusts its built-in key and knows its own version. */
+export function updateSource({ isPackaged, version }: Run, config = updateConfig()) {
+  const { allowLocalhost } = config;
+  if (isPackaged)
+    return {
+      currentVersion: version,
+      manifestUrl: config.manifestUrl,
+      publicKey: UPDATE_PUBLIC_KEY_PEM,
+      allowLocalhost,
+    };
+  return {
+    currentVersion: config.currentVersionOverride || version,
+    manifestUrl: config.enabledWhenUnpackaged ? config.manifestUrl : '',
+    publicKey: config.publicKey,
+    allowLocalhost,
+  };
+}

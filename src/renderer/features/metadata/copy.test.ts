@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { createMetadataClipboard } from './copy.ts';
+import { openEditor, photo } from './editor.fixture.ts';
+
+function openClipboard(items: AssetRecord[], answer = true) {
+  const copyTextToClipboard = vi.fn(async (_?: string) => true);
+  const page = openEditor(items, { copyTextToClipboard });
+  const confirmTranslated = vi.fn(async (_: string) => answer);
+  page.context.extensions.confirmTranslated = confirmTranslated;
+  page.select(0);
+  const clipboard = createMetadataClipboard(page.context, () => {});
+  const locations = () => items.map(({ metadata }) => metadata?.location ?? null);
+  return { ...page, clipboard, copyTextToClipboard, confirmTranslated, locations };
+}
+
+it('pastes a location into what differs, asks before it overwrites, and takes it back where it still stands', async () => {
+  const editorial = { editorial: true, title: 'Fair', location: '' };
+  const items = [
+    photo('a.jpg', { location: 'Lyon' }),
+    photo('b.jpg', { location: 'Rome' }),
+    photo('c.jpg', editorial, { technical: { captured: '2023-07-14' } }),
+    photo('d.jpg', { location: 'Lyon' }),
+    photo('e.jpg'),
+  ];
+  const page = openClipboard(items);
+  await page.clipboard.copy(items[0], ['location']);
+  expect(page.copyTextToClipboard).toHaveBeenCalledWith('Lyon');
+  await page.clipboard.paste(items);
+  expect(page.confirmTranslated.mock.calls).toEqual([
+    ['Paste location into 3 assets? This will replace existing values on 1 asset.'],
+  ]);
+  expect(page.locations()).toEqual(['Lyon', 'Lyon', 'Lyon', 'Lyon', 'Lyon']);
+  expect(items[2]?.metadata?.title).toBe('14-07-2023 - Lyon: Fair');
+
+  for (const save of page.saves) save.answer();
+  await new Promise((resolve) => setTimeout(resolve));
+  items[4] = photo('e.jpg', { location: 'Changed since' });
+  const [message, undo] = vi.mocked(page.deps.showUndoToast).mock.calls[0] ?? [];
+  expect(message).toBe('Pasted location to 3 assets');
+  await undo?.();
+  expect(page.locations()).toEqual(['Lyon', 'Rome', '', 'Lyon', 'Changed since']);
+  expect(items[2]?.metadata?.title).toBe('Fair');
+});
+
+it('copies keywords of both kinds as two lines, and changes nothing when the user declines', async () => {
+  const items = [photo('a.jpg', { keywords: ['a', 'b'], gettyKeywords: ['c'] }), photo('b.jpg', { keywords: ['x'] })];
+  const page = openClipboard(items, false);
+  await page.clipboard.copy(items[0], ['keywords']);
+  expect(page.copyTextToClipboard).toHaveBeenCalledWith('Keywords: a, b\nGetty keywords: c');
+  await page.clipboard.paste([items[1]]);
+  expect(items[1]?.metadata?.keywords).toEqual(['x']);
+  expect(page.saves).toEqual([]);
+});

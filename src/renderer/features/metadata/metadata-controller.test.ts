@@ -1,0 +1,210 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { openEditor, photo } from './editor.fixture.ts';
+
+const control = (id: string) => document.getElementById(id) as HTMLInputElement;
+const chips = () => [...document.querySelectorAll('.keyword > span')].map(({ textContent }) => textContent);
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+describe('what is typed goes to the photo it was typed for', () => {
+  it('when the next photo is shown before the field was left', () => {
+    const page = openEditor([photo('a.jpg', { title: 'A' }), photo('b.jpg', { title: 'B' })]);
+    page.select(0);
+    page.type('title-input', 'Dawn');
+    page.select(1);
+    expect(page.sent()).toEqual(['a.jpg: Dawn']);
+    expect(control('title-input').value).toBe('B');
+    page.leave();
+    expect(page.saves).toHaveLength(1);
+  });
+
+  it('when the folder was left', () => {
+    const page = openEditor([photo('a.jpg')]);
+    page.select(0);
+    page.type('location-input', 'Rome');
+    page.context.state.assets.items = [photo('other.jpg', { location: 'Oslo' })];
+    page.select(0);
+    expect(page.sent('location')).toEqual(['a.jpg: Rome']);
+  });
+
+  it('when the active asset changed without being shown', () => {
+    const page = openEditor([photo('a.jpg', { title: 'A' }), photo('b.jpg', { title: 'B' })]);
+    page.select(0);
+    page.type('title-input', 'Dawn');
+    Object.assign(page.context.state.selection, { index: 1 });
+    page.leave();
+    expect(page.sent()).toEqual(['a.jpg: Dawn', 'b.jpg: B']);
+  });
+
+  it('also a keyword that was not entered yet', () => {
+    const page = openEditor([photo('a.jpg', { keywords: ['sea'] }), photo('b.jpg')]);
+    page.select(0);
+    page.type('keyword-entry-input', 'fog');
+    page.select(1);
+    expect(page.sent('keywords')).toEqual(['a.jpg: sea,fog']);
+    expect(chips()).toEqual([]);
+  });
+});
+
+describe('while the user types', () => {
+  it.each(['title-input', 'location-input', 'copyright-input'])('a rendering leaves %s alone', (id) => {
+    const page = openEditor([photo('a.jpg')]);
+    page.select(0);
+    page.type(id, 'Half a wo');
+    page.select(0);
+    expect(control(id).value).toBe('Half a wo');
+    page.type(id, 'Half a word');
+    page.leave();
+    expect(page.saves).toHaveLength(1);
+  });
+
+  it('a change from the other window replaces the location, but neither title nor description', () => {
+    const page = openEditor([photo('a.jpg')]);
+    page.select(0);
+    const update = { path: '/p/a.jpg', metadata: { title: 'Other', location: 'Oslo' }, revision: 4 };
+    page.type('title-input', 'Mine');
+    expect(page.metadata.applyMetadataUpdate(update)).not.toBeNull();
+    page.select(0);
+    expect([control('title-input').value, control('location-input').value]).toEqual(['Mine', 'Oslo']);
+    expect(page.metadata.applyMetadataUpdate(update)).toBeNull();
+  });
+
+  it('keywords that come with the details join the one being typed', async () => {
+    const details = photo('a.jpg', { keywords: ['sea'], title: 'Stored' });
+    const page = openEditor([photo('a.jpg', {}, { detailsLoaded: false })], { inspectAsset: async () => details });
+    page.select(0);
+    page.type('keyword-entry-input', 'fog');
+    control('keyword-entry-input').dispatchEvent(new KeyboardEvent('keydown', { key: ',', cancelable: true }));
+    page.type('title-input', 'Typed');
+    page.leave();
+    expect(page.saves).toHaveLength(0);
+    await vi.waitFor(() => expect(page.saves).toHaveLength(1));
+    expect(page.saves[0]?.asset.metadata).toMatchObject({ title: 'Typed', keywords: ['sea', 'fog'] });
+  });
+
+  it('an earlier save that answers late changes nothing in the form', async () => {
+    const page = openEditor([photo('a.jpg')]);
+    page.select(0);
+    page.type('title-input', 'One');
+    page.leave();
+    page.type('title-input', 'One two');
+    page.saves[0]?.answer({ ok: true, size: 2_000_000 });
+    await vi.waitFor(() => expect(document.getElementById('detail-size')?.textContent).toBe('2.00 MB'));
+    expect(control('title-input').value).toBe('One two');
+    page.leave();
+    expect(page.sent()).toEqual(['a.jpg: One', 'a.jpg: One two']);
+  });
+});
+
+it('saves only fields that were edited: values the form cannot show stay as they are', () => {
+  const stored = { description: 'Two\r\nlines', price: '2.50', releases: 'Signed on paper', movement: 'Orbit' };
+  const page = openEditor([photo('a.jpg', stored)]);
+  page.select(0);
+  page.type('title-input', ' Dawn ');
+  page.leave();
+  expect(page.saves[0]?.asset.metadata).toEqual({ ...stored, title: 'Dawn' });
+  expect(control('releases-input').value).toBe('Signed on paper');
+});
+
+it('reads nothing from a form that stands for several photos', () => {
+  const page = openEditor([photo('a.jpg', { title: 'A' }), photo('b.jpg', { title: 'B' })]);
+  page.select(0, 1);
+  page.type('title-input', '');
+  page.leave();
+  expect(page.sent()).toEqual(['a.jpg: A']);
+});
+
+it('saves a new vector file as an illustration once, over what the file already says', async () => {
+  const details = photo('a.eps', { title: 'Stored' });
+  const page = openEditor([photo('a.eps', {}, { detailsLoaded: false })], { inspectAsset: async () => details });
+  page.select(0);
+  page.select(0);
+  await vi.waitFor(() => expect(page.saves).toHaveLength(1));
+  expect(page.saves[0]?.asset.metadata).toEqual({ title: 'Stored', illustration: true });
+  page.select(0);
+  expect(page.saves).toHaveLength(1);
+  expect(control('illustration-input')).toMatchObject({ checked: true, disabled: true });
+});
+
+it('puts the caption in front of an editorial title, and saves both together', () => {
+  const page = openEditor([photo('a.jpg', { title: 'Fair' }, { technical: { captured: '2023:07:14' } })]);
+  page.select(0);
+  control('editorial-input').checked = true;
+  control('editorial-input').dispatchEvent(new Event('change', { bubbles: true }));
+  page.type('location-input', 'Lyon');
+  expect(control('title-input').value).toBe('14-07-2023 - Lyon: Fair');
+  page.leave();
+  expect(page.saves[0]?.asset.metadata).toMatchObject({
+    title: '14-07-2023 - Lyon: Fair',
+    editorialPrefix: '14-07-2023 - Lyon: ',
+    editorial: true,
+    location: 'Lyon',
+  });
+});
+
+it('tells the other window of each selection once, with records only while it shows them', () => {
+  const page = openEditor([photo('a.jpg'), photo('b.jpg')]);
+  document.body.className = '';
+  page.select(0);
+  page.select(0);
+  page.select(0, 1);
+  document.body.className = 'inspector-detached';
+  page.select(0, 1);
+  expect(page.told.map(({ selectedPaths, selectedAssets }) => [selectedPaths.length, selectedAssets?.length])).toEqual([
+    [1, undefined],
+    [2, undefined],
+    [2, 2],
+  ]);
+});
+
+describe('renaming in the heading', () => {
+  const rename = (page: ReturnType<typeof openEditor>, stem: string, key = 'Enter') => {
+    const name = document.getElementById('asset-name') as HTMLElement;
+    name.dispatchEvent(new MouseEvent('dblclick'));
+    const field = name.querySelector('input') as HTMLInputElement;
+    field.value = stem;
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
+    return page;
+  };
+  const moved = async (path: string, name: string) => {
+    const to = `/p/${name}${name.includes('.') ? '' : '.jpg'}`;
+    return { ok: true as const, renamed: [{ from: path, to }] };
+  };
+
+  it('gives the asset its new path, with what was typed meanwhile, and takes it back', async () => {
+    const page = openEditor([photo('a.jpg')], { renameAsset: moved });
+    page.select(0);
+    rename(page, 'b');
+    page.type('title-input', 'Typed during the rename');
+    page.leave();
+    await vi.waitFor(() => expect(page.deps.showUndoToast).toHaveBeenCalled());
+    await vi.waitFor(() => expect(page.saves).toHaveLength(1));
+    expect(page.saves[0]?.asset).toMatchObject({ path: '/p/b.jpg', metadata: { title: 'Typed during the rename' } });
+    const [asset] = page.context.state.assets.items as [AssetRecord];
+    expect(asset).toMatchObject({ id: '/p/b.jpg', name: 'b.jpg', url: 'file:///p/b.jpg' });
+
+    const [message, undo, duration] = vi.mocked(page.deps.showUndoToast).mock.calls[0] ?? [];
+    expect([message, duration]).toEqual(['Renamed to b.jpg', 15_000]);
+    await undo?.();
+    expect(asset).toMatchObject({ path: '/p/a.jpg', name: 'a.jpg', metadata: { title: 'Typed during the rename' } });
+  });
+
+  it.each([
+    ['a b', undefined, ['⚠ Filename contained illegal characters']],
+    ['b', 'A file with this name already exists: b.jpg', ['A file with this name already exists: b.jpg']],
+    ['b', 'The file extension cannot be changed.', ['⚠ Filename contained illegal characters']],
+    ['b', '', ['Unable to rename file']],
+    ['a', undefined, []],
+    ['', undefined, []],
+  ])('"%s" refused with "%s"', async (stem, error, messages) => {
+    const renameAsset = vi.fn(async () => ({ ok: false as const, error: error ?? '' }));
+    const page = openEditor([photo('a.jpg')], { renameAsset });
+    page.select(0);
+    rename(page, stem);
+    await vi.waitFor(() => expect(document.getElementById('asset-name')?.textContent).toBe('a.jpg'));
+    expect(page.messages).toEqual(messages);
+    expect(renameAsset).toHaveBeenCalledTimes(error === undefined ? 0 : 1);
+  });
+});

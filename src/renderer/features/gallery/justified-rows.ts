@@ -63,7 +63,7 @@ export function groupIntoRows<Item>(
 
 export function rowHeight(ratios: readonly number[], isFilled: boolean, metrics: GridMetrics): number {
   const { innerWidth, gap, thumbnailSize } = metrics;
-  if (!isFilled) return thumbnailSize;
   const available = Math.max(1, innerWidth - gap * (ratios.length - 1));
-  return Math.min(STRETCH * thumbnailSize, available / ratios.reduce((sum, ratio) => sum + ratio, 0));
+  const largest = isFilled ? STRETCH * thumbnailSize : thumbnailSize;
+  return Math.min(largest, available / ratios.reduce((sum, ratio) => sum + ratio, 0));
 }

@@ -1,4 +1,4 @@
-import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 
@@ -7,15 +7,22 @@ import type { WorkspaceState } from '../../state/workspace-state.ts';
  * updated since the scan began) the page's metadata and delivery are the newer ones.
  */
 export function mergeScannedAsset(current: AssetRecord, scanned: AssetRecord, isChanged = false): AssetRecord {
-  const keepsPage = isChanged && !scanned.replaced;
-  const merged: AssetRecord = {
-    ...current,
-    ...scanned,
-    metadata: keepsPage ? changedMetadata(current, scanned) : scannedMetadata(current, scanned),
-    technical: { ...current.technical, ...scanned.technical },
-    delivery: (keepsPage && current.delivery) || scanned.delivery || (!scanned.replaced && current.delivery) || none(),
-  };
+  const merged = { ...current, ...scanned };
   if (!scanned.replaced) delete merged.replaced;
+  if (isChanged) {
+    merged.metadata = changedMetadata(current, scanned);
+    merged.delivery = current.delivery ?? scanned.delivery ?? noDelivery();
+  } else if (scanned.replaced) {
+    // Another file stands here: nothing of the old one holds any more.
+    merged.metadata = { ...scanned.metadata };
+    merged.delivery = scanned.delivery ?? noDelivery();
+    merged.technical = { ...scanned.technical };
+    return merged;
+  } else {
+    merged.metadata = { ...current.metadata, ...scanned.metadata };
+    merged.delivery = scanned.delivery ?? current.delivery ?? noDelivery();
+  }
+  merged.technical = { ...current.technical, ...scanned.technical };
   return merged;
 }
 
@@ -30,15 +37,11 @@ export function mergeScanResult(state: WorkspaceState, scanned: AssetRecord[]): 
   });
 }
 
-function scannedMetadata(current: AssetRecord, scanned: AssetRecord): AssetMetadata {
-  return scanned.replaced ? { ...scanned.metadata } : { ...current.metadata, ...scanned.metadata };
-}
-
 /** While the page has only part of an asset's details, the scan still supplies the missing fields. */
 function changedMetadata(current: AssetRecord, scanned: AssetRecord): AssetMetadata {
   return current.detailsLoaded ? { ...current.metadata } : { ...scanned.metadata, ...current.metadata };
 }
 
-function none() {
+function noDelivery(): DeliveryState {
   return { metadataReady: false, agencies: {}, agencyMetadata: {} };
 }

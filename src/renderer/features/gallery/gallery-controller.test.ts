@@ -1,0 +1,182 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { assetIndex } from '../../runtime/keys.ts';
+import { showFolderNotice } from './folder-notice.ts';
+import { assetNamed, openGallery } from './test-gallery.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const photos = (count: number) => Array.from({ length: count }, (_, index) => assetNamed(`photo_${index}.jpg`));
+
+test('A page holds a hundred assets, or as many as it takes to show the active one', () => {
+  const { state, context, cards } = openGallery(photos(300));
+  context.actions.renderGrid();
+  expect(cards()).toHaveLength(100);
+  state.selection.index = assetIndex(249);
+  context.actions.renderGrid();
+  expect(cards()).toHaveLength(250);
+});
+
+test('Cards stay with their assets when the list is sorted anew, renamed or shortened', () => {
+  const assets = photos(6);
+  const { state, context, cards, names, gallery } = openGallery(assets);
+  context.actions.renderGrid();
+  const before = new Map(cards().map((card) => [card.dataset.assetName, card]));
+
+  state.scan.scanHasVisibleAssets = true;
+  state.assets.items = [assetNamed('new.jpg'), ...[...assets].reverse().slice(0, 4)];
+  gallery.finishDirectoryRender();
+
+  expect(names()).toEqual(['new.jpg', 'photo_5.jpg', 'photo_4.jpg', 'photo_3.jpg', 'photo_2.jpg']);
+  for (const [place, card] of cards().entries()) {
+    expect(state.assets.items[Number(card.dataset.assetIndex)]?.name).toBe(card.title);
+    if (place > 0) expect(card).toBe(before.get(card.title));
+  }
+});
+
+test('A list that the cards already show is not drawn again, only its footers', () => {
+  const assets = photos(3);
+  const { state, context, cards, gallery } = openGallery(assets);
+  context.actions.renderGrid();
+  const drawn = cards();
+  state.scan.scanHasVisibleAssets = true;
+  state.assets.items = assets.map((asset) => ({ ...asset, metadata: { title: `About ${asset.name}` } }));
+  gallery.finishDirectoryRender();
+  expect(cards()).toEqual(drawn);
+  expect(drawn[1]?.querySelector('.asset-delivery')?.textContent).toBe('About photo_1.jpg');
+});
+
+test('Filtering the active asset out selects the first visible one and shows it in the inspector', () => {
+  const { state, search, renderInspector } = openGallery(photos(5));
+  search('photo_3');
+  expect(state.selection.index).toBe(3);
+  expect([...state.selection.indexes]).toEqual([3]);
+  expect(renderInspector).toHaveBeenCalledTimes(1);
+  search('nothing has this name');
+  expect(state.selection.index).toBe(3);
+});
+
+test('While the user is in its form, the active asset stays active, also when a filter hides it', () => {
+  const { state, search, find, renderInspector } = openGallery(photos(5));
+  find('#title-input').focus();
+  search('photo_3');
+  expect(state.selection.index).toBe(0);
+  expect(renderInspector).not.toHaveBeenCalled();
+
+  find('#search').focus();
+  vi.runOnlyPendingTimers();
+  expect(state.selection.index).toBe(3);
+  expect(renderInspector).toHaveBeenCalledTimes(1);
+});
+
+test('What is wrong with a folder stays in its header until something is hidden or another scan begins', () => {
+  const { context, search, find, state } = openGallery(photos(3));
+  const header = () => find('#folder-subtitle').textContent;
+  showFolderNotice(context, 'Unable to load folder');
+  search('');
+  expect(header()).toBe('Unable to load folder');
+  search('photo_1');
+  expect(header()).toBe('1 / 3 assets match');
+  search('');
+  expect(header()).toBe('3 / 3 assets match');
+
+  showFolderNotice(context, 'Unable to load folder');
+  state.scan.activeScanRequest = 'next';
+  search('');
+  expect(header()).toBe('3 / 3 assets match');
+});
+
+test('A playing video and its player survive a rendering and the arrival of more assets', () => {
+  const film = assetNamed('film.mp4');
+  const { context, state, cards, find } = openGallery([film, assetNamed('a.jpg')]);
+  context.actions.renderGrid();
+  find<HTMLElement>('.video-play').click();
+  const player = find('video');
+  expect(player.getAttribute('src')).toBe(film.url);
+  state.assets.items = [assetNamed('new.jpg'), ...state.assets.items];
+  state.selection.index = assetIndex(1);
+  context.actions.renderGrid();
+  expect(cards()[1]?.querySelector('video')).toBe(player);
+});
+
+test('The play button does not select, and another one gives the first card its picture back', () => {
+  const { context, find, cards, select } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')]);
+  context.actions.renderGrid();
+  const [first, second] = cards();
+  first?.querySelector<HTMLElement>('.video-play')?.click();
+  second?.querySelector<HTMLElement>('.video-play')?.click();
+  expect(select).not.toHaveBeenCalled();
+  expect(first?.querySelector('video')).toBeNull();
+  expect(first?.querySelector('img')?.alt).toBe('one.mp4');
+  expect(second?.querySelector('video')).toBe(find('video'));
+});
+
+test('Names are shown as they are, whatever they contain', () => {
+  const names = [
+    '"quoted" & \'single\' &copy.jpg',
+    '<img src=x onerror=alert(1)>.jpg',
+    '100% #1 🌄.jpg',
+    `${'n'.repeat(200)}.jpg`,
+  ];
+  const { context, grid, gallery, names: drawn } = openGallery(names.map((name) => assetNamed(name)));
+  for (const view of [0, 1, 2]) {
+    gallery.setViewModeBase(view);
+    const shown = view === 2 ? [...grid.querySelectorAll<HTMLElement>('.showcase-thumb')].map((t) => t.title) : drawn();
+    expect(shown).toEqual(names);
+    expect(grid.querySelector('img[src="x"]')).toBeNull();
+  }
+  context.dispose();
+});
+
+test('Changes of a moment refresh their cards in one pass, and draw anew only when the page differs', () => {
+  const { context, state, gallery, cards } = openGallery(photos(4));
+  context.actions.renderGrid();
+  const [first, second] = cards();
+  for (const index of [0, 1]) {
+    const asset = { ...photos(4)[index], metadata: { title: 'New title', colorGroupId: 'red' } } as never;
+    state.assets.items[index] = asset;
+    gallery.refreshMetadataGallery(asset);
+  }
+  vi.advanceTimersByTime(32);
+  expect(cards()[0]).toBe(first);
+  expect(second?.dataset.colorGroupId).toBe('red');
+  expect(second?.querySelector('.asset-delivery')?.textContent).toBe('New title');
+});
+
+test('The showcase steps around at both ends and keeps its hero while the asset stays', () => {
+  const { state, gallery, find, grid } = openGallery(photos(3));
+  gallery.setViewModeBase(2);
+  const media = find('.showcase-main-media');
+  find('.showcase-previous').click();
+  expect(state.selection.index).toBe(2);
+  find('.showcase-next').click();
+  expect(state.selection.index).toBe(0);
+  gallery.renderGrid();
+  expect(find('.showcase-main-media')).toBe(media);
+  expect(grid.querySelectorAll('.showcase-thumb')).toHaveLength(3);
+});
+
+test('Details that arrive late go to their asset, and never under the hands of someone typing', async () => {
+  const inspectAsset = vi.fn(async (path: string) =>
+    assetNamed(path.split('/').at(-1) ?? '', { metadata: { title: 'T' } }),
+  );
+  const bare = assetNamed('photo_0.jpg', { detailsLoaded: false, technical: {} });
+  const { state, gallery, find, renderInspector, context, cards } = openGallery([bare], { inspectAsset });
+  context.actions.renderGrid();
+  const loading = gallery.ensureInspectorAssetDetails(bare);
+  void gallery.ensureInspectorAssetDetails(bare);
+  state.assets.items = [assetNamed('other.jpg'), ...state.assets.items];
+  state.selection.index = assetIndex(1);
+  context.actions.renderGrid();
+  find('#title-input').focus();
+  await loading;
+  expect(inspectAsset).toHaveBeenCalledTimes(1);
+  expect(state.assets.items[1]).toMatchObject({ detailsLoaded: true, metadata: { title: 'T' } });
+  expect(cards()[1]?.querySelector('.asset-delivery')?.textContent).toBe('T');
+  expect(renderInspector).not.toHaveBeenCalled();
+});

@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { assetDisplayRatio, assetTagText, formatListDate, formatListDuration } from './asset-texts.ts';
+import { groupIntoRows, rowHeight } from './justified-rows.ts';
+import { mergeScannedAsset } from './scan-merge.ts';
+import { assetNamed } from './test-gallery.ts';
+
+const metrics = { clientWidth: 1254, innerWidth: 1200, thumbnailSize: 200, gap: 11 };
+
+test.each([
+  { ratios: Array(10).fill(1.5), rows: [4, 4, 2], filled: [true, true, false] },
+  { ratios: [1.5, 1.5, 1.5, 5], rows: [3, 1], filled: [true, false] },
+  { ratios: [6.5, 1], rows: [1, 1], filled: [true, false] },
+  { ratios: [], rows: [], filled: [] },
+])('Shapes $ratios make rows of $rows', ({ ratios, rows, filled }) => {
+  const grouped = groupIntoRows(ratios, (ratio: number) => ratio, metrics);
+  expect(grouped.map(({ items }) => items.length)).toEqual(rows);
+  expect(grouped.map(({ isFilled }) => isFilled)).toEqual(filled);
+});
+
+test.each([
+  { ratios: [1.5, 1.5, 1.5, 1.5], isFilled: true, height: 194.5 },
+  { ratios: [1.5, 1.5], isFilled: false, height: 200 },
+  { ratios: [1], isFilled: true, height: 280 },
+  // The gaps of many narrow pictures would push the last one out of the gallery.
+  { ratios: Array(11).fill(0.54), isFilled: false, height: 183.5 },
+])('A row of $ratios is $height px high', ({ ratios, isFilled, height }) => {
+  expect(rowHeight(ratios, isFilled, metrics)).toBeCloseTo(height, 1);
+});
+
+test.each([
+  [5.9, '00:05'],
+  [6005, '100:05'],
+  [0, ''],
+  [Number.NaN, ''],
+  ['12', ''],
+])('%s seconds read "%s"', (seconds, text) => {
+  expect(formatListDuration(seconds)).toBe(text);
+});
+
+test.each([
+  ['2024-05-01', 'May 1, 2024'],
+  ['2024-05-01 00:10:00 UTC+09:00', 'May 1, 2024'],
+  ['never', ''],
+  [undefined, ''],
+])('The date %s reads "%s"', (value, text) => {
+  expect(formatListDate(value)).toBe(text);
+});
+
+test.each([
+  [{ hasAudio: true }, 'VIDEO\nAUDIO'],
+  [{ hasAudio: true, audioSilent: true }, 'VIDEO'],
+  [{}, 'VIDEO'],
+])('A video with %j is tagged %j', (technical, tag) => {
+  expect(assetTagText(assetNamed('film.mp4', { technical }))).toBe(tag);
+});
+
+test.each([
+  [{ width: 6000, height: 4000 }, 1.5],
+  [{ width: 9000, height: 1000 }, 5],
+  [{ width: 1920, height: 1080, displayWidth: 1080, displayHeight: 1920 }, 0.5625],
+  [{ width: 0, height: 10 }, 1.5],
+])('Technical details %j give the shape %d', (technical, ratio) => {
+  expect(assetDisplayRatio(assetNamed('a.jpg', { technical }))).toBe(ratio);
+});
+
+test('What a scan reads completes an asset, but never takes back what the user did meanwhile', () => {
+  const page = assetNamed('a.jpg', { metadata: { title: 'Typed now' }, delivery: { agencies: { Pond5: 'In queue' } } });
+  const scanned = assetNamed('a.jpg', {
+    metadata: { title: 'From the file', location: 'Lisbon' },
+    technical: { camera: 'N5' },
+    delivery: { agencies: { Pond5: 'To upload' } },
+  });
+  expect(mergeScannedAsset(page, scanned, true)).toMatchObject({
+    metadata: { title: 'Typed now' },
+    delivery: { agencies: { Pond5: 'In queue' } },
+    technical: { width: 600, camera: 'N5' },
+  });
+  expect(mergeScannedAsset(page, scanned).metadata).toEqual({ title: 'From the file', location: 'Lisbon' });
+});
+
+test('A replaced file brings only its own details', () => {
+  const page = assetNamed('a.jpg', { metadata: { title: 'Old' }, technical: { captured: '2020-01-01' } });
+  const merged = mergeScannedAsset(
+    page,
+    assetNamed('a.jpg', { replaced: true, metadata: {}, technical: { width: 9 } }),
+  );
+  expect(merged.metadata).toEqual({});
+  expect(merged.technical).toEqual({ width: 9 });
+  expect(merged.delivery).toEqual({ metadataReady: false, agencies: {}, agencyMetadata: {} });
+});

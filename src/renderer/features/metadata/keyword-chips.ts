@@ -28,8 +28,7 @@ export function keywordChips({ keywords, removeTitle, onRemove }: KeywordChips):
 export interface KeywordEntry {
   placeholder: string;
   label: string;
-  /** `byKey`: the user goes on typing keywords. */
-  onEnter(text: string, byKey: boolean): void;
+  onEnter(text: string): void;
 }
 
 /** Enter, a comma or leaving the field adds what was typed. */
@@ -44,10 +43,10 @@ export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTM
   input.addEventListener('keydown', (event) => {
     if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
     event.preventDefault();
-    onEnter(input.value, true);
+    onEnter(input.value);
   });
   input.addEventListener('blur', () => {
-    if (input.value.trim()) onEnter(input.value, false);
+    if (input.value.trim()) onEnter(input.value);
   });
   return input;
 }

@@ -19,70 +19,66 @@ export function createKeywordEditor(
   changeAndSave: (key: AssetKey, shown: AssetRecord, change: MetadataChange) => AssetRecord,
 ): KeywordEditor {
   const host = () => document.getElementById('keyword-editor');
-  /** The last asset drawn, and its entry field: what is typed there belongs to it. */
-  let drawn: { key: AssetKey; asset: AssetRecord; input: HTMLInputElement } | null = null;
+  /** The same one for all assets and renderings: a letter typed during a rendering must find it. */
+  const entry = keywordEntry({ placeholder: ui('+ Add keyword'), label: ui('Add keyword'), onEnter: add });
+  let drawn: { key: AssetKey; asset: AssetRecord; hasDetails: boolean } | null = null;
 
-  function change(key: AssetKey, asset: AssetRecord, keywords: (present: string[]) => string[] | null): void {
-    const changed = changeAndSave(key, asset, (current) => {
+  function change(keywords: (present: string[]) => string[] | null): AssetRecord | null {
+    if (!drawn) return null;
+    return changeAndSave(drawn.key, drawn.asset, (current) => {
       const list = keywords(keywordsOf(current));
       return list && { keywords: list };
     });
-    if (drawn?.key === key) renderKeywords(changed);
   }
 
-  function add(text: string, byKey: boolean): void {
-    if (!drawn) return;
-    const { key, asset, input } = drawn;
-    // Emptied first: taking the field out of the page counts as leaving it.
-    input.value = '';
-    if (!withKeyword([], text)) return;
-    change(key, asset, (present) => withKeyword(present, text));
-    if (byKey) requestAnimationFrame(() => drawn?.input.focus());
+  function add(text: string): void {
+    entry.value = '';
+    const changed = change((present) => withKeyword(present, text));
+    if (changed) renderKeywords(changed);
+  }
+
+  function remove(keyword: string): void {
+    const changed = change((present) => withoutKeyword(present, keyword));
+    if (changed) renderKeywords(changed);
   }
 
   /** A keyword that was typed but not entered goes to its asset before another one takes the place. */
-  function commitTyped(next: AssetKey): string {
-    if (!drawn?.input.isConnected) return '';
-    const typed = drawn.input.value;
-    if (drawn.key === next || !typed.trim()) return drawn.key === next ? typed : '';
-    const { key, asset } = drawn;
-    drawn.input.value = '';
-    changeAndSave(key, asset, (current) => {
-      const list = withKeyword(keywordsOf(current), typed);
-      return list && { keywords: list };
-    });
-    return '';
+  function commitTyped(): void {
+    const typed = entry.value;
+    entry.value = '';
+    if (typed.trim()) change((present) => withKeyword(present, typed));
   }
 
   function renderKeywords(asset: AssetRecord): void {
     const editor = host();
     if (!editor) return;
     const key = assetKey(asset);
-    const typed = commitTyped(key);
-    const hadFocus = typed !== '' && document.activeElement === drawn?.input;
-    if (drawn) drawn.input.value = '';
-    const focusedChip = [...editor.querySelectorAll('.keyword button')].findIndex((button) => button.matches(':focus'));
-
-    const keywords = keywordsOf(asset);
-    const onRemove = (keyword: string) => change(key, asset, (present) => withoutKeyword(present, keyword));
-    const chips = keywordChips({ keywords, removeTitle: ui('Remove keyword'), onRemove });
-    const input = keywordEntry({ placeholder: ui('+ Add keyword'), label: ui('Add keyword'), onEnter: add });
-    input.value = typed;
-    drawn = { key, asset, input };
-    editor.replaceChildren(...chips, input);
+    if (drawn?.key !== key) commitTyped();
+    drawn = { key, asset, hasDetails: asset.detailsLoaded !== false };
     editor.dataset.assetKey = key;
+
+    const focusedChip = [...editor.querySelectorAll('.keyword button')].findIndex((button) => button.matches(':focus'));
+    const keywords = keywordsOf(asset);
+    const chips = keywordChips({ keywords, removeTitle: ui('Remove keyword'), onRemove: remove });
+    for (const child of [...editor.childNodes]) if (child !== entry) child.remove();
+    if (entry.parentNode !== editor) editor.append(entry);
+    editor.prepend(...chips);
     showKeywordCount(editor, keywords.length);
-    const nextChip = editor.querySelectorAll<HTMLElement>('.keyword button')[focusedChip];
-    if (hadFocus) input.focus();
-    else if (focusedChip >= 0) (nextChip ?? editor.querySelector<HTMLElement>('.keyword button'))?.focus();
+    if (focusedChip >= 0) focusChip(editor, focusedChip);
     extensions.decorateKeywordAnalytics?.(editor);
+  }
+
+  /** Whoever removes keywords by keyboard stays among them. */
+  function focusChip(editor: HTMLElement, place: number): void {
+    const buttons = [...editor.querySelectorAll<HTMLElement>('.keyword button')];
+    (buttons[place] ?? buttons.at(-1) ?? entry).focus();
   }
 
   return {
     renderKeywords,
     showKeywords(asset) {
-      const isTyping = drawn?.input.isConnected && document.activeElement === drawn.input;
-      if (!isTyping || host()?.dataset.assetKey !== assetKey(asset)) renderKeywords(asset);
+      const isShown = host()?.dataset.assetKey === assetKey(asset) && (drawn?.hasDetails || !asset.detailsLoaded);
+      if (document.activeElement !== entry || !isShown) renderKeywords(asset);
     },
     move(from, to) {
       const editor = host();

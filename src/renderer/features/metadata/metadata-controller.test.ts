@@ -108,6 +108,16 @@ it('saves only fields that were edited: values the form cannot show stay as they
   expect(control('releases-input').value).toBe('Signed on paper');
 });
 
+it('saves a choice that takes effect at once only once', () => {
+  const page = openEditor([photo('a.mov', {}, { isVideo: true })]);
+  page.select(0);
+  const before = page.saves.length;
+  page.type('movement-input', 'Pan');
+  control('movement-input').dispatchEvent(new Event('change', { bubbles: true }));
+  page.leave();
+  expect(page.sent('movement').slice(before)).toEqual(['a.mov: Pan']);
+});
+
 it('reads nothing from a form that stands for several photos', () => {
   const page = openEditor([photo('a.jpg', { title: 'A' }), photo('b.jpg', { title: 'B' })]);
   page.select(0, 1);

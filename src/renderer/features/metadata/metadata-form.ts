@@ -103,6 +103,7 @@ export function createMetadataForm(): MetadataForm {
         const control = controlById(field.id);
         const last = filled.get(field.id);
         if (!control || !last || controlValue(control) === last.shown) continue;
+        delete control.dataset.navDirty;
         last.shown = controlValue(control);
         last.stored = last.shown;
         patch[field.name] = field.stored(last.shown);

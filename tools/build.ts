@@ -1,6 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
+import { makePlaceData } from './place-data.ts';
 
 /**
  * Writes the program folder `dist`: the pages stand at the same relative places as in the source, so
@@ -20,6 +21,7 @@ export async function buildProgram(outdir = 'dist'): Promise<void> {
   ]);
   if (existsSync('Icons')) cpSync('Icons', join(outdir, 'Icons'), { recursive: true });
   copy('package.json', join(outdir, 'package.json'));
+  makePlaceData(outdir);
 }
 
 /** The pages alone, as a browser can open them. */
@@ -32,7 +34,7 @@ export async function buildPages(outdir: string): Promise<void> {
     format: 'iife',
     target: 'chrome120',
   });
-  for (const file of filesIn('src', /\.(html|css|woff2|svg|png|ico|icns)$|license\.txt$/))
+  for (const file of filesIn('src', /\.(html|css|woff2|svg|png|jpg|ico|icns)$|license\.txt$/))
     copy(file, join(outdir, file));
 }
 

@@ -93,7 +93,7 @@ export const loginStrings: TranslationTable = {
   'Log in': ['Iniciar sesión', 'Aanmelden', 'Anmelden'],
   'Logging in…': ['Iniciando sesión…', 'Aanmelden…', 'Anmeldung läuft…'],
   'Retry saved session': ['Reintentar la sesión', 'Sessie opnieuw proberen', 'Sitzung erneut versuchen'],
-  'Forgot password?': ['¿Has olvidado la contraseña?', 'Wachtwoord vergeten?', 'Passwort vergessen?'],
+  'Forgot password?': ['¿Olvidaste la contraseña?', 'Wachtwoord vergeten?', 'Passwort vergessen?'],
   'Create an account': ['Crear una cuenta', 'Account maken', 'Konto erstellen'],
   'Verify email': ['Verificar correo', 'E-mail verifiëren', 'E-Mail bestätigen'],
   'Unable to complete login. Please retry.': [

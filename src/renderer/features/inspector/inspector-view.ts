@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
+import { ui } from '../../runtime/text.ts';
 import { activeAsset } from '../metadata/asset-lookup.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
 import { nameElement, showFirstUpload, showHeading, showNoAsset, showTechnicalLine } from './asset-heading.ts';
@@ -48,7 +49,7 @@ export function createInspectorView(
     selectionMessage.send();
 
     const type = document.getElementById('preview-type');
-    if (type) type.textContent = asset.isVideo ? 'VIDEO' : asset.type;
+    if (type) type.textContent = asset.isVideo ? ui('VIDEO') : asset.type;
     const delivery = deps.getDeliveryState(asset);
     showTechnicalLine(asset);
     showFirstUpload(delivery);

@@ -23,7 +23,7 @@ export interface RenameFailure {
 }
 
 const LONGEST_NAME = 255;
-const NO_HARD_LINK = new Set(['EXDEV', 'EPERM', 'EACCES', 'ENOTSUP', 'EOPNOTSUPP']);
+const NO_HARD_LINK = new Set(['EPERM', 'EACCES', 'ENOTSUP', 'EOPNOTSUPP']);
 
 /**
  * Renames all files or none. Every file leaves its place before the first one arrives, so files may take
@@ -82,16 +82,11 @@ export async function moveFileWithoutOverwrite(
   temporary = hiddenPath(dirname(to), from, 'ferlane-move-tmp'),
 ): Promise<void> {
   try {
-    await link(from, to);
+    await renameWithoutOverwrite(from, to);
   } catch (error) {
-    if (!NO_HARD_LINK.has(errorCode(error))) throw error;
+    if (errorCode(error) !== 'EXDEV') throw error;
     await copyWithoutOverwrite(from, to, temporary);
-  }
-  try {
-    await unlink(from);
-  } catch (error) {
-    await rm(to, { force: true }).catch(() => {});
-    throw error;
+    await removeFormerName(from, to);
   }
 }
 
@@ -105,22 +100,32 @@ export function hiddenPath(folder: string, path: string, purpose: string): strin
 
 /** The file appears under its own name only when it is complete and safe on its disk. */
 async function copyWithoutOverwrite(from: string, to: string, temporary: string): Promise<void> {
-  await reserve(to);
   try {
     const { atime, mtime } = await stat(from);
     await copyFile(from, temporary);
     await utimes(temporary, atime, mtime);
     await flush(temporary);
-    await rename(temporary, to);
+    await renameWithoutOverwrite(temporary, to);
   } catch (error) {
-    await Promise.all([temporary, to].map((path) => rm(path, { force: true }).catch(() => {})));
+    await rm(temporary, { force: true }).catch(() => {});
     throw error;
   }
 }
 
-/** Renaming would replace a file that has just appeared; an empty one of our own takes the name first. */
+/** Renaming would replace a file that has just appeared; a second name for the file can't. */
 async function renameWithoutOverwrite(from: string, to: string): Promise<void> {
-  await reserve(to);
+  try {
+    await link(from, to);
+  } catch (error) {
+    if (!NO_HARD_LINK.has(errorCode(error))) throw error;
+    return renameOntoOwnFile(from, to);
+  }
+  await removeFormerName(from, to);
+}
+
+/** For disks that know no second names: an empty file of our own takes the new name first. */
+async function renameOntoOwnFile(from: string, to: string): Promise<void> {
+  await (await open(to, 'wx')).close();
   try {
     await rename(from, to);
   } catch (error) {
@@ -129,8 +134,13 @@ async function renameWithoutOverwrite(from: string, to: string): Promise<void> {
   }
 }
 
-async function reserve(path: string): Promise<void> {
-  await (await open(path, 'wx')).close();
+async function removeFormerName(from: string, to: string): Promise<void> {
+  try {
+    await unlink(from);
+  } catch (error) {
+    await rm(to, { force: true }).catch(() => {});
+    throw error;
+  }
 }
 
 /** Windows flushes only what is open for writing. */

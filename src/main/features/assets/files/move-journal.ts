@@ -53,7 +53,9 @@ export function createMoveJournal(getDatabase: GetDatabase): MoveJournal {
 async function settleRename({ step, files }: UnfinishedMoves): Promise<HiddenMove[]> {
   const hidden = await only(files, ({ temporary }) => exists(temporary));
   if (hidden.length === 0) return step === 'arriving' ? only(files, ({ to }) => exists(to)) : [];
-  for (const { from, to } of hidden) await Promise.all([removeIfEmpty(from), removeIfEmpty(to)]);
+  for (const { from, to, temporary } of hidden) {
+    for (const path of [from, to]) if (await isSecondName(path, temporary)) await rm(path);
+  }
   const arrived = step === 'arriving' ? files.filter((file) => !hidden.includes(file)) : [];
   const problems = [...(await undoRenames(arrived)), ...(await undoRenames(hidden.map(backFromHiding)))];
   if (problems.length > 0) await showHiddenFiles(files);
@@ -69,11 +71,11 @@ async function settleMoves(files: HiddenMove[]): Promise<HiddenMove[]> {
   return only(files, async ({ from, to }) => !(await exists(from)) && (await exists(to)));
 }
 
-/** A second name or a copy of the source, or the empty file that reserved the name. */
+/** Nothing had this name before the move; a complete copy has its source's size and time. */
 async function isOurCopy({ from, to }: HiddenMove): Promise<boolean> {
-  const [source, target] = await Promise.all([from, to].map((path) => lstat(path).catch(() => null)));
-  if (!source || !target) return false;
-  return target.size === 0 || (target.size === source.size && target.mtime.getTime() === source.mtime.getTime());
+  if (await isSecondName(to, from)) return true;
+  const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)]);
+  return target?.size === source.size && target.mtime.getTime() === source.mtime.getTime();
 }
 
 /** Another file has taken the former name meanwhile: the hidden one gets a name beside it. */
@@ -86,8 +88,11 @@ async function showHiddenFiles(files: HiddenMove[]): Promise<void> {
   }
 }
 
-async function removeIfEmpty(path: string): Promise<void> {
-  if ((await lstat(path).catch(() => null))?.size === 0) await rm(path);
+/** Whether a path names the same file, or is the empty one that reserved a name for it. */
+async function isSecondName(path: string, file: string): Promise<boolean> {
+  const [second, first] = await Promise.all([path, file].map((name) => lstat(name).catch(() => null)));
+  if (!second || !first) return false;
+  return second.size === 0 || (second.ino === first.ino && second.dev === first.dev);
 }
 
 async function foldersExist(files: HiddenMove[]): Promise<boolean> {

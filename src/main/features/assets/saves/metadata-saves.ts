@@ -13,6 +13,7 @@ import type { WrittenFile } from '../../metadata/embedded-writer.ts';
 import { errorText } from '../error-text.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { extensionOf } from '../folder-listing.ts';
+import { keepAgencies } from '../stored-state.ts';
 import { createSlots } from './write-slots.ts';
 
 export interface MetadataSavesDependencies {
@@ -101,7 +102,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const delivery = stored?.delivery ?? pageDelivery;
       // Without a record and without the file's tags, a new record would hide them from the scan.
       const isKnown = stored !== null || asset.metadata !== undefined;
-      if (!isKnown || !library.saveAssetState(copy, delivery))
+      if (!isKnown || !library.saveAssetState(copy, stored ? keepAgencies(stored.delivery) : delivery))
         return { ok: false, error: 'Could not save color group.' };
       if (turn.isCurrent()) publishState(copy, delivery, turn);
       return { ok: true, revision: turn.revision, superseded: !turn.isCurrent() };

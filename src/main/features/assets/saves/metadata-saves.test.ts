@@ -1,0 +1,173 @@
+import { basename } from 'node:path';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { AssetMetadata, AssetRecord, MetadataUpdate } from '../../../../shared/records/asset.ts';
+import { AssetDatabase } from '../../../persistence/asset-database.ts';
+import type { Library } from '../../../persistence/operations.ts';
+import { createFileTurns } from '../files/file-turns.ts';
+import { createMetadataSaves } from './metadata-saves.ts';
+
+const asset = (path: string, metadata: AssetMetadata = {}): AssetRecord => ({
+  id: path,
+  path,
+  name: basename(path),
+  url: '',
+  type: 'JPG',
+  size: 10,
+  modified: '2024-01-01T00:00:00.000Z',
+  created: '',
+  isVideo: path.endsWith('.mp4'),
+  metadata,
+});
+
+let library: Library;
+let published: MetadataUpdate[];
+const writeEmbedded = vi.fn();
+const findCompanions = vi.fn(async (): Promise<string[]> => []);
+
+const createSaves = () =>
+  createMetadataSaves({
+    getDatabase: () => library,
+    turns: createFileTurns(),
+    writeEmbedded,
+    findCompanions,
+    publish: (update) => void published.push(update),
+  });
+let saves: ReturnType<typeof createSaves>;
+
+beforeEach(() => {
+  library = new AssetDatabase(':memory:');
+  published = [];
+  writeEmbedded.mockReset().mockImplementation(async () => ({ size: 20, modified: '2024-02-02T00:00:00.000Z' }));
+  saves = createSaves();
+});
+
+const cachedWith = (path: string, stat: { size: number; modified: string }) =>
+  library.getCachedScanResult({ ...asset(path), ...stat }, { allowStatOnly: true });
+
+describe('saving metadata', () => {
+  test('of one file happens in order; only the last save is published', async () => {
+    const order: string[] = [];
+    writeEmbedded.mockImplementation(async ({ metadata }: AssetRecord) => {
+      order.push(`start ${metadata?.title}`);
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      order.push(`end ${metadata?.title}`);
+      return { size: 20, modified: '2024-02-02T00:00:00.000Z' };
+    });
+    const results = await Promise.all([
+      saves.saveMetadata(asset('/a.eps', { title: 'one' })),
+      saves.saveMetadata(asset('/a.eps', { title: 'two' })),
+    ]);
+    expect(order).toEqual(['start one', 'end one', 'start two', 'end two']);
+    expect(results).toMatchObject([
+      { ok: true, revision: 1, superseded: true },
+      { ok: true, revision: 2, superseded: false, size: 20 },
+    ]);
+    expect(published).toMatchObject([{ path: '/a.eps', revision: 2, metadata: { title: 'two' } }]);
+  });
+
+  test('stores the file’s new size and time, and leaves alone what has happened to its uploads meanwhile', async () => {
+    writeEmbedded.mockImplementation(async () => {
+      library.saveAssetState(asset('/a.svg', { title: 'A' }), { agencies: { Pond5: 'Uploaded' } });
+      return { size: 20, modified: '2024-02-02T00:00:00.000Z' };
+    });
+    await saves.saveMetadata(asset('/a.svg', { title: 'A' }), { agencies: { Pond5: 'In queue' } });
+    expect(library.readAsset('/a.svg')?.delivery?.agencies?.Pond5).toBe('Uploaded');
+    expect(cachedWith('/a.svg', { size: 20, modified: '2024-02-02T00:00:00.000Z' })).not.toBeNull();
+  });
+
+  test('writes two files at a time', async () => {
+    let active = 0;
+    let most = 0;
+    writeEmbedded.mockImplementation(async () => {
+      most = Math.max(most, ++active);
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      active--;
+      return { size: 20, modified: '' };
+    });
+    await Promise.all(['/a.jpg', '/b.jpg', '/c.jpg', '/d.jpg'].map((path) => saves.saveMetadata(asset(path))));
+    expect([most, writeEmbedded.mock.calls.length]).toEqual([2, 4]);
+  });
+
+  test('writes an EPS and its companions', async () => {
+    findCompanions.mockResolvedValueOnce(['/a.jpg', '/a.PNG']);
+    const result = await saves.saveMetadata(asset('/a.eps', { title: 'A' }));
+    expect(result).toMatchObject({ ok: true, embeddedMetadata: true, companionMetadataWritten: 2 });
+    expect(writeEmbedded.mock.calls.map(([{ path, metadata }]) => [path, metadata.title])).toEqual([
+      ['/a.eps', 'A'],
+      ['/a.jpg', 'A'],
+      ['/a.PNG', 'A'],
+    ]);
+  });
+
+  test.each(['/film.mp4', '/drawing.ai'])('of %s stays in the library', async (path) => {
+    expect(await saves.saveMetadata(asset(path))).toMatchObject({ ok: true, embeddedMetadata: false });
+    expect(writeEmbedded).not.toHaveBeenCalled();
+  });
+
+  test('for Getty alone writes the file only when it may lack something', async () => {
+    const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata), null, { gettyOnly: true });
+    writeEmbedded.mockRejectedValueOnce(new Error('locked'));
+    expect(await save({ title: 'A' })).toMatchObject({ ok: false, databaseSaved: true, error: 'locked' });
+    expect(await save({ title: 'A', gettyKeywords: ['sea'] })).toMatchObject({ embeddedMetadata: true });
+    expect(await save({ title: 'A', gettyKeywords: ['sky'] })).toMatchObject({ embeddedMetadata: false });
+    expect(await save({ title: 'B' })).toMatchObject({ embeddedMetadata: true });
+    expect(library.readAsset('/a.jpg')?.metadata.title).toBe('B');
+  });
+
+  test('that fails does not hold up the next one', async () => {
+    vi.spyOn(library, 'saveAssetState').mockImplementationOnce(() => {
+      throw new Error('disk full');
+    });
+    const first = saves.saveMetadata(asset('/a.jpg'));
+    const second = saves.saveMetadata(asset('/a.jpg'));
+    await expect(first).rejects.toThrow('disk full');
+    expect(await second).toMatchObject({ ok: true });
+    expect(await saves.saveMetadata({} as AssetRecord)).toEqual({
+      ok: false,
+      databaseSaved: false,
+      error: 'Select an asset first.',
+    });
+  });
+});
+
+describe('saving a state', () => {
+  const stored = { title: 'Stored', description: 'Kept', keywords: ['a'] };
+
+  test('can keep stored metadata, all of it or some fields', async () => {
+    library.saveAssetState(asset('/a.jpg', stored));
+    const page = asset('/a.jpg', { title: 'Page', description: 'Page', movement: 'pan' });
+    const preserveMetadataKeys = ['description', 'movement', 'x'.repeat(101)];
+    expect(await saves.saveState(page, { agencies: {} }, { preserveMetadataKeys })).toBe(true);
+    expect(published).toMatchObject([{ metadata: { title: 'Page', description: 'Kept' } }]);
+    expect(published[0]?.metadata).not.toHaveProperty('movement');
+
+    await saves.saveState(asset('/a.jpg', { title: 'Late' }), { agencies: {} }, { preserveMetadata: true });
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'Page', description: 'Kept' });
+  });
+
+  test('does not invent a record whose blank metadata would hide the file’s own', async () => {
+    expect(await saves.saveState(asset('/new.jpg'), { agencies: {} }, { preserveMetadata: true })).toBe(false);
+    expect(await saves.setColorGroup({ ...asset('/new.jpg'), metadata: undefined } as never, '')).toMatchObject({
+      ok: false,
+    });
+    expect(library.readAsset('/new.jpg')).toBeNull();
+  });
+
+  test('without such wishes is not published', async () => {
+    expect(await saves.saveState(asset('/a.jpg', stored))).toBe(true);
+    expect(published).toEqual([]);
+  });
+});
+
+test('a colour group changes nothing else', async () => {
+  library.savePreference('colorGroups', [{ id: 'red', name: 'Red', color: '#f00' }]);
+  library.saveAssetState(asset('/a.jpg', { title: 'Stored' }), { agencies: { Pond5: 'Online' } });
+  const page = asset('/a.jpg', { title: 'Old' });
+  expect(await saves.setColorGroup(page, 'red')).toEqual({ ok: true, revision: 1, superseded: false });
+  expect(library.readAsset('/a.jpg')).toMatchObject({
+    metadata: { title: 'Stored', colorGroupId: 'red' },
+    delivery: { agencies: { Pond5: 'Online' } },
+  });
+  expect(await saves.setColorGroup(page, 'gone')).toEqual({ ok: false, error: 'This color group no longer exists.' });
+  expect(await saves.setColorGroup(page, '')).toMatchObject({ ok: true });
+});

@@ -1,3 +1,7 @@
+import type { MessageBoxOptions } from './message-box-options.ts';
+
+export type { MessageBoxOptions };
+
 /**
  * The desktop shell as the program sees it. The program receives one `Desktop` and knows nothing of
  * what stands behind it: real windows (`createDesktop`) or an in-memory double (`createMemoryDesktop`).
@@ -86,6 +90,8 @@ export interface NavigationRules {
   mayNavigate(url: string): boolean;
   /** Called for every window the page wants to open; it is never opened. */
   onOpenRequest(url: string): void;
+  /** Portal pages only: whether a pop-up may open after all, in the same profile. */
+  mayOpen?(url: string): boolean;
 }
 
 export interface DesktopWindow {
@@ -138,20 +144,6 @@ export interface DesktopMessages {
   /** One handler a name; a second one is refused with an error. An error thrown reaches the page with its message and own fields. */
   handle(name: string, handler: (sender: MessageSender, ...args: unknown[]) => unknown): void;
   on(name: string, listener: (sender: MessageSender, ...args: unknown[]) => void): void;
-}
-
-export interface MessageBoxOptions {
-  type?: 'info' | 'warning' | 'error' | 'question';
-  title?: string;
-  message: string;
-  detail?: string;
-  buttons: string[];
-  /** Index of the button that Enter presses. */
-  defaultId?: number;
-  /** Index answered when the box is closed. */
-  cancelId?: number;
-  checkboxLabel?: string;
-  checkboxChecked?: boolean;
 }
 
 export interface FileFilter {

@@ -1,6 +1,6 @@
 /**
- * How calls and answers cross between the main process and a page: as JSON. An error thrown on one
- * side reaches the other with its message and its own fields (`code`, `status` …) unchanged.
+ * How calls and answers cross between the main process and a page: as JSON text. An error thrown on
+ * one side reaches the other with its message and its own fields (`code`, `status` …) unchanged.
  */
 export type Answer = { ok: true; value?: unknown } | { ok: false; message: string; fields: Record<string, unknown> };
 
@@ -9,6 +9,37 @@ export interface PackedArguments {
   length: number;
   [position: number]: unknown;
 }
+
+/** What a page sends. */
+export type PageMessage =
+  | { kind: 'request'; id: number; name: string; args: PackedArguments }
+  | { kind: 'notice'; name: string; args: PackedArguments }
+  | { kind: 'window'; event: WindowNotice };
+
+/** What the page's window tells the shell about itself. */
+export type WindowNotice =
+  | { type: 'started' | 'focus' | 'blur' | 'shown' | 'hidden' }
+  | { type: 'fullscreen'; on: boolean }
+  | { type: 'resized'; width: number; height: number }
+  | { type: 'open'; url: string }
+  | { type: 'menu'; menu: number; entry: number };
+
+/** What a page is sent; an answer's text is joined in without parsing it first. */
+export type ShellMessage =
+  | { kind: 'answer'; id: number; answer: Answer }
+  | { kind: 'notice'; name: string; args: PackedArguments }
+  | { kind: 'menu'; menu: PageMenu[] }
+  | { kind: 'veil' | 'curtain'; on: boolean };
+
+/** The application menu as the page draws it; the main process knows what the entries do. */
+export interface PageMenu {
+  label: string;
+  /** Null is a line between entries. The shortcuts of editing entries are left to the text field. */
+  entries: ({ label: string; accelerator: string; isEditing: boolean } | null)[];
+}
+
+/** Longer messages travel in slices: the page stays usable, and they arrive in a third of the time. */
+const sliceLength = 256 * 1024;
 
 export const packArguments = (args: unknown[]): PackedArguments => Object.assign({ length: args.length }, args);
 
@@ -29,6 +60,29 @@ export function openAnswer(answer: Answer): unknown {
   throw Object.assign(new Error(answer.message), answer.fields);
 }
 
+/** Cuts a message; no cut goes through a character that takes two places. */
+export function* slices(text: string, length = sliceLength): Generator<{ text: string; isLast: boolean }> {
+  let from = 0;
+  do {
+    let to = from + length;
+    if (to < text.length && isHighSurrogate(text.charCodeAt(to - 1))) to--;
+    yield { text: text.slice(from, to), isLast: to >= text.length };
+    from = to;
+  } while (from < text.length);
+}
+
+/** Joins slices that arrive in order; answers the message once it is whole. */
+export function createJoiner(): (text: string, isLast: boolean) => string | null {
+  let parts: string[] = [];
+  return (text, isLast) => {
+    parts.push(text);
+    if (!isLast) return null;
+    const whole = parts.join('');
+    parts = [];
+    return whole;
+  };
+}
+
 function errorText(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
   const fields = error instanceof Error ? { ...error } : {};
@@ -38,3 +92,5 @@ function errorText(error: unknown): string {
     return JSON.stringify({ ok: false, message, fields: {} } satisfies Answer);
   }
 }
+
+const isHighSurrogate = (code: number) => code >= 0xd800 && code <= 0xdbff;

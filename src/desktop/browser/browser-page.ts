@@ -1,0 +1,128 @@
+import type { Protocol as Cdp } from 'devtools-protocol/types/protocol.js';
+import { createListeners } from '../listeners.ts';
+import type { Rectangle } from '../types.ts';
+import type { Protocol, ProtocolSession } from './protocol.ts';
+
+interface PageEvents {
+  /** The page has another address; a frame inside it does not count. */
+  navigated: () => void;
+  loaded: () => void;
+  closed: () => void;
+}
+
+export type WindowState = 'normal' | 'minimized' | 'fullscreen';
+
+/** One page of the browser with the window that holds it. */
+export interface BrowserPage {
+  readonly targetId: string;
+  readonly session: ProtocolSession;
+  on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): () => void;
+  url(): string;
+  isClosed(): boolean;
+  /** Resolves once the page has loaded, or was closed meanwhile; a page that cannot be loaded is an error. */
+  navigate(url: string): Promise<void>;
+  evaluate<T = unknown>(script: string): Promise<T>;
+  /** Where the window stands, and whether it is minimised or fills the screen. */
+  bounds(): Promise<Rectangle & { state: WindowState }>;
+  setBounds(bounds: Partial<Rectangle>): Promise<void>;
+  setState(state: WindowState): Promise<void>;
+  /** In front of other windows, with the focus. */
+  activate(): void;
+  openDeveloperTools(): void;
+  /** Asks the page first, which may want to keep the window. */
+  close(): void;
+  destroy(): void;
+}
+
+export function createBrowserPage(protocol: Protocol, targetId: string, sessionId: string): BrowserPage {
+  const session = protocol.session(sessionId);
+  const events = createListeners<PageEvents>();
+  const window = protocol.send('Browser.getWindowForTarget', { targetId });
+  window.catch(() => {});
+  let url = '';
+  let isClosed = false;
+
+  const end = () => {
+    if (isClosed) return;
+    isClosed = true;
+    stopListening();
+    events.fire('closed');
+  };
+  const stopListening = protocol.on('Target.detachedFromTarget', (gone) => {
+    if (gone.sessionId === sessionId) end();
+  });
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.parentId) return;
+    url = frame.unreachableUrl ? '' : frame.url + (frame.urlFragment ?? '');
+    events.fire('navigated');
+  });
+  session.on('Page.navigatedWithinDocument', (change) => {
+    if (change.frameId === targetId) url = change.url;
+  });
+  session.on('Page.loadEventFired', () => events.fire('loaded'));
+  session.tell('Page.enable', {});
+
+  const setWindow = async (bounds: Cdp.Browser.Bounds) => {
+    const { windowId } = await window;
+    await protocol.send('Browser.setWindowBounds', { windowId, bounds });
+  };
+  const read = async () => {
+    const { windowId } = await window;
+    const { bounds } = await protocol.send('Browser.getWindowBounds', { windowId });
+    const { left = 0, top = 0, width = 0, height = 0, windowState } = bounds;
+    const state: WindowState = windowState === 'minimized' || windowState === 'fullscreen' ? windowState : 'normal';
+    return { x: left, y: top, width, height, state };
+  };
+
+  return {
+    targetId,
+    session,
+    on: events.on,
+    url: () => url,
+    isClosed: () => isClosed,
+    navigate: async (address) => {
+      const loaded = new Promise<void>((resolve) => {
+        const stops = [events.on('loaded', () => done()), events.on('closed', () => done())];
+        const done = () => {
+          for (const stop of stops) stop();
+          resolve();
+        };
+      });
+      const { errorText } = await session.send('Page.navigate', { url: address }).catch((error) => {
+        if (isClosed) return { errorText: undefined };
+        throw error;
+      });
+      if (errorText) throw new Error(errorText);
+      await loaded;
+    },
+    evaluate: <T>(script: string) => evaluate<T>(session, script),
+    bounds: read,
+    setBounds: ({ x, y, width, height }) =>
+      setWindow({
+        ...(x !== undefined && { left: Math.round(x) }),
+        ...(y !== undefined && { top: Math.round(y) }),
+        ...(width !== undefined && { width: Math.round(width) }),
+        ...(height !== undefined && { height: Math.round(height) }),
+      }),
+    setState: async (state) => {
+      // Chromium changes from one special state to another only by way of the normal one.
+      if (state !== 'normal' && (await read()).state !== 'normal') await setWindow({ windowState: 'normal' });
+      await setWindow({ windowState: state });
+    },
+    activate: () => protocol.tell('Target.activateTarget', { targetId }),
+    openDeveloperTools: () => protocol.tell('Target.openDevTools', { targetId }),
+    close: () => session.tell('Page.close'),
+    destroy: () => protocol.tell('Target.closeTarget', { targetId }),
+  };
+}
+
+async function evaluate<T>(session: ProtocolSession, script: string): Promise<T> {
+  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    expression: script,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  });
+  if (!exceptionDetails) return result.value as T;
+  throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+}

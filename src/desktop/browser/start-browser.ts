@@ -1,0 +1,121 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { createProtocol, type Protocol } from './protocol.ts';
+
+export interface BrowserOptions {
+  program: string;
+  /** Folder of the profile; made when missing. */
+  profile: string;
+  flags: string[];
+}
+
+export interface Browser {
+  protocol: Protocol;
+  /** For example "Chrome/156.0.8078.159". */
+  version: string;
+  /** Opens a window without browser bars; it appears as a new page. */
+  openAppWindow(url: string): void;
+  /** Resolves once the process has ended; `crashed` unless it ended in good order. */
+  ended: Promise<{ crashed: boolean; reason: string }>;
+  /** Saves the profile and ends. */
+  close(): Promise<void>;
+}
+
+/** Chromium refuses to sandbox for root, as in a container; then, and only then, it runs without. */
+const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+
+const quietFlags = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter',
+  '--disable-backgrounding-occluded-windows',
+];
+
+const closingTimeMs = 5000;
+
+/** Starts a browser without a window; it stays alive when its last window closes. */
+export async function startBrowser({ program, profile, flags }: BrowserOptions): Promise<Browser> {
+  prepareProfile(profile);
+  const profileFlags = [`--user-data-dir=${profile}`, ...rootFlags];
+  const child = spawn(
+    program,
+    ['--remote-debugging-pipe', '--no-startup-window', ...profileFlags, ...quietFlags, ...flags],
+    // Its own process group: a Ctrl+C in the terminal must not end it before the program has saved.
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+  );
+  const ended = whenEnded(child);
+  const protocol = createProtocol(child.stdio[4] as Readable, child.stdio[3] as Writable);
+  const failed = ended.then(({ reason }) => {
+    throw new Error(`The browser behind Ferlane’s windows did not start: ${reason}`);
+  });
+  const { product } = await Promise.race([protocol.send('Browser.getVersion'), failed]).catch(() => failed);
+  failed.catch(() => {});
+  return {
+    protocol,
+    version: product,
+    ended,
+    openAppWindow: (url) => {
+      // Started again on the same profile, Chromium hands over to the running one and ends.
+      spawn(program, [...profileFlags, `--app=${url}`], { stdio: 'ignore' }).on('error', () => {});
+    },
+    close: async () => {
+      protocol.tell('Browser.close');
+      const timer = setTimeout(() => child.kill('SIGKILL'), closingTimeMs);
+      await ended;
+      clearTimeout(timer);
+    },
+  };
+}
+
+function whenEnded(child: ChildProcess): Browser['ended'] {
+  let lastWords = '';
+  child.stderr?.on('data', (data: Buffer) => {
+    lastWords = (lastWords + data).slice(-2000);
+  });
+  return new Promise((resolve) => {
+    child.on('error', (error) => resolve({ crashed: true, reason: error.message }));
+    child.on('exit', (code, signal) => {
+      const cause = signal ? `ended by ${signal}` : `exit code ${code}`;
+      resolve({ crashed: code !== 0, reason: `${cause}${errorLine(lastWords)}` });
+    });
+  });
+}
+
+/** What Chromium itself says of the failure, for example that there is no display. */
+function errorLine(output: string): string {
+  const line = output.split('\n').findLast((text) => /ERROR|FATAL|error while/.test(text));
+  return line ? ` (${line.replace(/^\[[^\]]*\]\s*/, '').trim()})` : '';
+}
+
+function prepareProfile(profile: string): void {
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  removeForeignLock(profile);
+  const preferences = join(profile, 'Default', 'Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(preferences, JSON.stringify(firstPreferences), { mode: 0o600 });
+}
+
+/** The program keeps passwords itself; the browser must not offer to. */
+const firstPreferences = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+};
+
+/** A lock that names another computer (renamed, or a new container) would keep Chromium from starting. */
+function removeForeignLock(profile: string): void {
+  const lock = join(profile, 'SingletonLock');
+  try {
+    if (readlinkSync(lock).replace(/-\d+$/, '') !== hostname()) rmSync(lock);
+  } catch {
+    // No lock, or a system that locks differently.
+  }
+}

@@ -1,0 +1,73 @@
+import type { ProtocolSession } from './browser/protocol.ts';
+import { createJoiner, type PageMessage, type ShellMessage, slices } from './wire.ts';
+
+export interface PageWireOptions {
+  session: ProtocolSession;
+  /** The page's main frame. */
+  frameId: string;
+  binding: string;
+  receiver: string;
+  /** Whether the main frame now shows the program's page; nothing else is heard or told anything. */
+  isProgramPage(): boolean;
+  /** `answer` reaches only the document that sent the message. */
+  receive(message: PageMessage, answer: (text: string) => void): void;
+}
+
+export interface MainWire {
+  send(message: ShellMessage): void;
+}
+
+/**
+ * The main process's end of the wire to one window. Every frame has the binding, so who speaks is told
+ * by the browser: a message counts only when it comes from the main frame's present document.
+ */
+export function createMainWire(options: PageWireOptions): MainWire {
+  const { session, frameId, binding, receiver, isProgramPage, receive } = options;
+  let document: { contextId: number; join: ReturnType<typeof createJoiner>; send(text: string): void } | null = null;
+
+  session.on('Runtime.executionContextsCleared', () => {
+    document = null;
+  });
+  session.on('Runtime.executionContextCreated', ({ context }) => {
+    if (!context.auxData?.isDefault || context.auxData.frameId !== frameId) return;
+    const send = createOutlet((text, isLast) => {
+      const expression = `${receiver}(${JSON.stringify(text)},${isLast})`;
+      session.tell('Runtime.evaluate', { expression, contextId: context.id });
+    });
+    document = { contextId: context.id, join: createJoiner(), send };
+  });
+  session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    const sender = document;
+    if (name !== binding || executionContextId !== sender?.contextId || !isProgramPage()) return;
+    const text = sender.join(payload.slice(1), payload.startsWith('1'));
+    if (text !== null) receive(JSON.parse(text), sender.send);
+  });
+  session.tell('Runtime.enable');
+  session.tell('Runtime.addBinding', { name: binding });
+
+  return {
+    send: (message) => {
+      if (document && isProgramPage()) document.send(JSON.stringify(message));
+    },
+  };
+}
+
+/** Sends messages in order; between two slices of a large one the main process does other work. */
+function createOutlet(put: (text: string, isLast: boolean) => void): (text: string) => void {
+  const queue: string[] = [];
+  let isBusy = false;
+  const drain = async () => {
+    isBusy = true;
+    for (let text = queue.shift(); text !== undefined; text = queue.shift()) {
+      for (const slice of slices(text)) {
+        put(slice.text, slice.isLast);
+        if (!slice.isLast) await new Promise(setImmediate);
+      }
+    }
+    isBusy = false;
+  };
+  return (text) => {
+    queue.push(text);
+    if (!isBusy) void drain();
+  };
+}

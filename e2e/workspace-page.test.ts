@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest';
+import { openStage, type Stage, type StageOptions } from './support/stage.ts';
+
+let stage: Stage;
+const open = async (options: StageOptions = {}) => {
+  stage = await openStage(options);
+  return stage;
+};
+afterEach(() => stage.close());
+
+test('the page starts with the last folder, and a typed title goes to the photo it was typed for', async () => {
+  const { page, library, calls, complaints } = await open();
+  const names = library.assets.map(({ name }) => name);
+  await page
+    .locator('.asset-card')
+    .nth(names.length - 1)
+    .waitFor({ state: 'attached' });
+  expect(await page.locator('#folder-title').textContent()).toBe('October submission');
+  expect(await page.locator('#asset-name').textContent()).toBe(names[0]);
+
+  await page.locator('#title-input').fill('Boats at dawn');
+  await page.keyboard.press('Control+ArrowRight');
+  await page.locator('#asset-name', { hasText: names[1] ?? '' }).waitFor();
+  expect(await page.locator('#title-input').inputValue()).toBe(library.assets[1]?.metadata?.title);
+  const saved = calls('saveAssetMetadata').map(([asset]) => asset) as typeof library.assets;
+  expect(saved.map(({ name, metadata }) => [name, metadata?.title])).toEqual([[names[0], 'Boats at dawn']]);
+  expect(complaints).toEqual([]);
+});
+
+test('the content policy lets only the program’s own scripts and styles run', async () => {
+  const { page, complaints } = await open();
+  const ran = await page.evaluate(async () => {
+    const host = document.createElement('div');
+    host.innerHTML = '<p style="color: red">x</p><img src="data:," onerror="window.injected = true">';
+    document.body.append(host);
+    const script = document.createElement('script');
+    script.textContent = 'window.injected = true';
+    document.body.append(script);
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return [Reflect.get(window, 'injected'), host.querySelector('p')?.style.color];
+  });
+  expect(ran).toEqual([undefined, '']);
+  expect(complaints.length).toBeGreaterThan(0);
+});
+
+test('the chosen theme stands at the first paint, and a sidebar page takes the whole width', async () => {
+  const { page } = await open({ theme: 'dark' });
+  const canvas = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  expect(await canvas()).toBe('rgb(17, 21, 24)');
+  await page.locator('[data-page="settings"]').click();
+  expect(await page.locator('.inspector').isVisible()).toBe(false);
+  await page.locator('#ferlane-theme').selectOption('light');
+  expect(await canvas()).toBe('rgb(233, 235, 236)');
+  expect(stage.calls('saveAppPreference')).toContainEqual(['ui.theme', 'light']);
+});

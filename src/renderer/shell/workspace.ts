@@ -1,0 +1,68 @@
+import { createFoldersController } from '../features/folders/folders-controller.ts';
+import { createMoveConfirmation } from '../features/folders/move-confirmation.ts';
+import { createToReviseQueue } from '../features/folders/to-revise-queue.ts';
+import { createGalleryController } from '../features/gallery/gallery-controller.ts';
+import { createRowRegrouper } from '../features/gallery/row-regrouper.ts';
+import { createScanEvents } from '../features/gallery/scan-events.ts';
+import { createViewControls } from '../features/gallery/view-controls.ts';
+import { createInspectorSync } from '../features/inspector/inspector-sync.ts';
+import { createMetadataController } from '../features/metadata/metadata-controller.ts';
+import { createAssetInput } from '../features/selection/asset-input.ts';
+import { createSelectionController } from '../features/selection/selection-controller.ts';
+import { createLayoutPreferences } from '../features/settings/layout-preferences.ts';
+import { escapeHtml, readableSize } from '../runtime/asset-facts.ts';
+import type { WorkspaceContext } from '../runtime/context.ts';
+import { defineActions } from './define-actions.ts';
+import { watchGalleryWidth } from './gallery-width.ts';
+import { watchInspectorEdits } from './inspector-edits.ts';
+import { connectInspectorNavigation } from './inspector-navigation.ts';
+import { connectInspectorTabs } from './inspector-tabs.ts';
+import { createLiveParts } from './live-parts.ts';
+import { findPageElements } from './page-elements.ts';
+import { watchPlayback } from './playback-progress.ts';
+import type { ShellParts } from './shell-parts.ts';
+import { startAgencies } from './start-agencies.ts';
+import { restoreWorkspace } from './startup-restore.ts';
+import { startWindowMode } from './window-mode.ts';
+
+/** Puts the page together in one run. Each part reaches all others, also those created later, through `live`. */
+export function initialize(context: WorkspaceContext): void {
+  const { actions, api } = context;
+  const { live, add } = createLiveParts<ShellParts>();
+  context.bindings = live;
+  const page = add(findPageElements());
+  add({ escapeHtml, readableSize, thumbnailQueue: [], checkFolderStatuses: () => {} });
+  add(startWindowMode(context));
+  add(startAgencies(context));
+
+  add(createGalleryController(context, live));
+  add(createSelectionController(context, live));
+  add(createMetadataController(context, live));
+  add(createFoldersController(context, live));
+  defineActions(context, live);
+
+  watchPlayback(context, live);
+  createScanEvents(context, live);
+  createViewControls(context, live);
+  watchGalleryWidth(live, createRowRegrouper({ grid: page.grid, regroup: () => actions.renderGrid() }));
+  watchInspectorEdits(context, page.metadataPanel, live);
+  connectInspectorNavigation(context, live);
+  connectInspectorTabs(page.inspector);
+  createAssetInput(context, live);
+  add(createInspectorSync(context, live));
+  createToReviseQueue(context, live);
+  const move = add(createMoveConfirmation(context, live));
+  move.bindHandlers();
+  add(createLayoutPreferences(context, page.shell, page.workspace));
+
+  page.addFolder.addEventListener('click', () => void live.openFolder());
+  api.onOpenRequested(() => void live.openFolder());
+  page.search.addEventListener('input', () => actions.renderGrid());
+  context.extensions.applyGeneratedMetadataToAsset = (asset, result) =>
+    live.applyGeneratedMetadataToAsset(asset, result);
+
+  context.startup = restoreWorkspace(context, live);
+  actions.renderGrid();
+  actions.renderInspector();
+  actions.renderAgencies();
+}

@@ -57,19 +57,19 @@ const artifact = { kind: 'dmg', url: 'https://ferlane.example/a.dmg', sha256, si
 const update = { schema: 1, product: 'ferlane', version: '2.0.0', minimumVersion: '2.0.0', artifacts: {} };
 
 test.each([
-  [{}, ''],
-  [{ product: 'other' }, 'The manifest is for a different product.'],
-  [{ minimumVersion: '2.0.1' }, 'The minimum version is newer than the release version.'],
-  [{ notes: null }, 'The release notes are invalid.'],
-  [{ notes: 'x'.repeat(4001) }, 'The release notes are invalid.'],
-  [{ artifacts: { 'darwin-arm64': artifact } }, ''],
-  [{ artifacts: { 'darwin-ppc': artifact } }, 'Unknown platform key: darwin-ppc'],
+  ['', {}],
+  ['The manifest is for a different product.', { product: 'other' }],
+  ['The minimum version is newer than the release version.', { minimumVersion: '2.0.1' }],
+  ['The release notes are invalid.', { notes: null }],
+  ['The release notes are invalid.', { notes: 'x'.repeat(4001) }],
+  ['', { artifacts: { 'darwin-arm64': artifact } }],
+  ['Unknown platform key: darwin-ppc', { artifacts: { 'darwin-ppc': artifact } }],
   [
-    { artifacts: { 'darwin-x64': { ...artifact, url: 'http://127.0.0.1/a' } } },
     'The download URL for darwin-x64 must use HTTPS.',
+    { artifacts: { 'darwin-x64': { ...artifact, url: 'http://127.0.0.1/a' } } },
   ],
-  [{ artifacts: { 'darwin-x64': { ...artifact, size: 3 * 1024 ** 3 + 1 } } }, 'Invalid size for darwin-x64.'],
-])('Update manifest with %j: "%s"', (change, message) => {
+  ['Invalid size for darwin-x64.', { artifacts: { 'darwin-x64': { ...artifact, size: 3 * 1024 ** 3 + 1 } } }],
+])('An update manifest is checked: "%s" (case %#)', (message, change) => {
   expect(complaint(() => validateManifest({ ...update, ...change }))).toBe(message && `invalid-manifest: ${message}`);
 });
 
@@ -83,23 +83,25 @@ test('Plain http is for this computer only, and only when allowed', () => {
 const file = (path: unknown, size: unknown = 1) => ({ path, sha256, size });
 const files = (count: number) => Array.from({ length: count }, (_, index) => file(`${index}`));
 
-test.each<[slot: unknown, message: string]>([
-  [{ version: '1', files: files(20) }, ''],
-  [{ version: '..', files: files(1) }, 'Invalid version for other.'],
-  [{ version: '1', files: files(21) }, 'Invalid file list for other.'],
-  [{ version: '1', files: [] }, 'Invalid file list for other.'],
-  [{ version: '1', files: [file(`a/${'b'.repeat(198)}`)] }, ''],
-  ...['a/../b', './a', '/a', 'a/', 'a//b', 'a\\b', '', 7, 'b'.repeat(201)].map((path): [unknown, string] => [
-    { version: '1', files: [file(path)] },
-    'Invalid file path for other.',
-  ]),
-  [{ version: '1', files: [file('a'), file('a')] }, 'Invalid file path for other.'],
-  [{ version: '1', files: [file('a', 400 * 1024 ** 2)] }, ''],
-  ...[0, 1.5, '1', 400 * 1024 ** 2 + 1].map((size): [unknown, string] => [
-    { version: '1', files: [file('a', size)] },
-    'Invalid size for other.',
-  ]),
-])('Dictionary slot %#: "%s" decides, although the program does not use it', (slot, message) => {
-  const manifest = { schema: 1, product: 'ferlane-dictionaries', slots: { other: slot } };
-  expect(complaint(() => validateDictionaryManifest(manifest))).toBe(message && `invalid-manifest: ${message}`);
+test.each<[message: string, slot: unknown]>([
+  ['', { version: '1', files: files(20) }],
+  ['Invalid version for other.', { version: '..', files: files(1) }],
+  ['Invalid file list for other.', { version: '1', files: files(21) }],
+  ['Invalid file list for other.', { version: '1', files: [] }],
+  ['Invalid file path for other.', { version: '1', files: [file('a'), file('a')] }],
+])('A dictionary slot is checked although the program does not use it: "%s" (case %#)', (message, slot) => {
+  expect(slotComplaint(slot)).toBe(message && `invalid-manifest: ${message}`);
 });
+
+test('Paths stay inside their slot, and sizes within the limit', () => {
+  const fileComplaint = (path: unknown, size: unknown = 1) =>
+    slotComplaint({ version: '1', files: [file(path, size)] }).replace('invalid-manifest: ', '');
+  expect(fileComplaint(`a/${'b'.repeat(198)}`, 400 * 1024 ** 2)).toBe('');
+  for (const path of ['a/../b', './a', '/a', 'a/', 'a//b', 'a\\b', '', 7, 'b'.repeat(201)])
+    expect(fileComplaint(path)).toBe('Invalid file path for other.');
+  for (const size of [0, 1.5, '1', 400 * 1024 ** 2 + 1])
+    expect(fileComplaint('a', size)).toBe('Invalid size for other.');
+});
+
+const slotComplaint = (slot: unknown) =>
+  complaint(() => validateDictionaryManifest({ schema: 1, product: 'ferlane-dictionaries', slots: { other: slot } }));

@@ -78,13 +78,14 @@ test('A first start asks nobody and says to log in', async () => {
 });
 
 test.each([
-  ['someone@ferlane.example', 'Email or password is incorrect.'],
-  ['suspended@ferlane.example', 'Your account is suspended. Please contact Ferlane.'],
-  ['limited@ferlane.example', 'Too many attempts. Please wait ten minutes and try again.'],
-  ['disabled@ferlane.example', 'Desktop login is not enabled yet.'],
-])('The server refuses %s: %s', async (email, message) => {
+  ['someone', 'Email or password is incorrect.'],
+  ['suspended', 'Your account is suspended. Please contact Ferlane.'],
+  ['limited', 'Too many attempts. Please wait ten minutes and try again.'],
+  ['disabled', 'Desktop login is not enabled yet.'],
+])('The server refuses the account "%s": %s', async (name, message) => {
   const service = start();
-  expect(await service.login({ email, password: 'x' })).toMatchObject({ authenticated: false, busy: false, message });
+  const state = await service.login({ email: `${name}@ferlane.example`, password: 'x' });
+  expect(state).toMatchObject({ authenticated: false, busy: false, message });
   expect(existsSync(sessionPath)).toBe(false);
 });
 

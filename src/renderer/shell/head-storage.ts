@@ -10,3 +10,5 @@ for (const formerKey of formerKeys) {
   if (localStorage.getItem(key) === null) localStorage.setItem(key, localStorage.getItem(formerKey) ?? '');
   localStorage.removeItem(formerKey);
 }
+
+export {};

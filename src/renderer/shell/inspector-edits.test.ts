@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import { createRendererContext } from '../runtime/create-context.ts';
+import { element } from '../runtime/elements.ts';
+import { watchInspectorEdits } from './inspector-edits.ts';
+
+test('leaving a changed control saves the asset once; untouched and foreign controls save nothing', () => {
+  const title = element('textarea', { id: 'title-input' });
+  const language = element('select', { id: 'ai-language' });
+  const panel = element('div', {}, title, language);
+  document.body.replaceChildren(panel);
+  const context = createRendererContext({} as WorkspaceApi);
+  context.state.assets.items = [{ name: 'sea.jpg' } as AssetRecord];
+  const saved: (string | undefined)[] = [];
+  watchInspectorEdits(context, panel, {
+    saveMetadataForAsset: (asset) => void saved.push(asset?.name),
+    syncEditorialTitle: () => {},
+  });
+  const leave = (control: HTMLElement) => control.dispatchEvent(new Event('focusout', { bubbles: true }));
+
+  leave(title);
+  for (const control of [title, language]) control.dispatchEvent(new Event('input', { bubbles: true }));
+  leave(language);
+  leave(title);
+  leave(title);
+
+  expect(saved).toEqual(['sea.jpg']);
+});

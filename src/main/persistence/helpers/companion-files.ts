@@ -20,12 +20,15 @@ interface Listing {
 }
 
 const REMEMBERED_FOLDERS = 16;
+/** A disk that is away can take long to say so; it is not asked for every file. */
+const UNREADABLE_FOR_MS = 1000;
 
 /** Lists a folder once for all its files, and again only after it has changed. */
 export function createCompanionFiles(): CompanionFiles {
   const listings = new Map<string, Listing>();
+  let unreadable: { folder: string; until: number; error: unknown } | undefined;
 
-  const listingOf = (folder: string): Listing => {
+  const listed = (folder: string): Listing => {
     const { mtimeMs } = statSync(folder);
     const known = listings.get(folder);
     if (known?.settled && known.modifiedMs === mtimeMs) return known;
@@ -33,6 +36,16 @@ export function createCompanionFiles(): CompanionFiles {
     if (listings.size >= REMEMBERED_FOLDERS) listings.clear();
     listings.set(folder, listing);
     return listing;
+  };
+
+  const listingOf = (folder: string): Listing => {
+    if (unreadable?.folder === folder && Date.now() < unreadable.until) throw unreadable.error;
+    try {
+      return listed(folder);
+    } catch (error) {
+      unreadable = { folder, until: Date.now() + UNREADABLE_FOR_MS, error };
+      throw error;
+    }
   };
 
   return {

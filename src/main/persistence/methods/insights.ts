@@ -23,7 +23,7 @@ type ListedRow = Pick<
   | 'pixel_height'
   | 'duration_seconds'
   | 'frame_rate'
-> & { agency: string | null; delivery_status: DeliveryStatus | null };
+> & { statuses_json: string };
 
 const PENDING = `lower(delivery_status) IN ('uploaded', 'in review', 'in queue', 'queued', 'uploading')`;
 
@@ -34,17 +34,8 @@ const OPEN: ReadonlySet<string> = new Set(['To upload', 'Metadata', 'Not eligibl
 
 /** Matches the library with the statuses that the companion statistics app reports. */
 export function createInsights({ db }: LibraryContext, reader: AssetReader): InsightsOperations {
-  const listed = `
-    SELECT source_path, original_filename, media_kind, file_size_bytes, pixel_width, pixel_height, duration_seconds,
-      frame_rate, agencies.name AS agency, delivery_status
-    FROM assets`;
-  const inPathOrder = 'ORDER BY source_path COLLATE NOCASE, source_path';
-  const listAll = db.prepare<[], ListedRow>(`${listed}
-    LEFT JOIN asset_agency_metadata ON asset_id = assets.id LEFT JOIN agencies ON agencies.id = agency_id
-    ${inPathOrder}`);
-  const listPending = db.prepare<[], ListedRow>(`${listed}
-    JOIN asset_agency_metadata ON asset_id = assets.id JOIN agencies ON agencies.id = agency_id
-    WHERE ${PENDING} ${inPathOrder}`);
+  const listAll = db.prepare<[], ListedRow>(listing('true'));
+  const listPending = db.prepare<[], ListedRow>(listing(PENDING));
   const findDelivery = db.prepare<[sourcePath: string, agencyName: string], DeliveryRow>(`
     SELECT asset_id, agency_id, delivery_status, online_at, media_kind
     FROM assets JOIN asset_agency_metadata ON asset_id = assets.id JOIN agencies ON agencies.id = agency_id
@@ -94,7 +85,10 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
 
   return {
     getAssetsForInsightsReconciliation: ({ allStatuses = false } = {}) =>
-      gathered((allStatuses ? listAll : listPending).all()),
+      (allStatuses ? listAll : listPending)
+        .all()
+        .map(listedAsset)
+        .filter(({ agencies }) => allStatuses || agencies.length > 0),
 
     syncAgencyStatusFromInsights: (path, agency, reported, onlineAt = null, submittedAt = null) =>
       inOneCommit(db, () => {
@@ -121,23 +115,20 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
   };
 }
 
-/** One asset for the rows of its agencies, which follow each other. */
-function gathered(rows: readonly ListedRow[]): InsightsReconciliationAsset[] {
-  const assets: InsightsReconciliationAsset[] = [];
-  for (const row of rows) {
-    let asset = assets.at(-1);
-    if (asset?.path !== row.source_path) {
-      asset = listedAsset(row);
-      assets.push(asset);
-    }
-    if (row.agency !== null && row.delivery_status !== null) {
-      asset.agencies.push({ name: row.agency, status: row.delivery_status });
-    }
-  }
-  return assets;
+/** One row per asset: a row for each of its agencies would take several times as long. */
+function listing(condition: string): string {
+  return `
+    SELECT source_path, original_filename, media_kind, file_size_bytes, pixel_width, pixel_height, duration_seconds,
+      frame_rate, (
+        SELECT json_group_object(name, delivery_status)
+        FROM asset_agency_metadata JOIN agencies ON agencies.id = agency_id
+        WHERE asset_id = assets.id AND ${condition}
+      ) AS statuses_json
+    FROM assets ORDER BY source_path COLLATE NOCASE`;
 }
 
 function listedAsset(row: ListedRow): InsightsReconciliationAsset {
+  const statuses: Record<string, DeliveryStatus> = JSON.parse(row.statuses_json);
   return {
     path: row.source_path,
     name: row.original_filename,
@@ -147,6 +138,6 @@ function listedAsset(row: ListedRow): InsightsReconciliationAsset {
     height: row.pixel_height ?? 0,
     duration: row.duration_seconds ?? 0,
     fps: row.frame_rate ?? 0,
-    agencies: [],
+    agencies: Object.entries(statuses).map(([name, status]) => ({ name, status })),
   };
 }

@@ -16,7 +16,7 @@ export function takeUpgradeBackup(db: Connection, version: number): string | nul
     flushToDisk(unfinished);
     renameSync(unfinished, target);
   } catch (error) {
-    rmSync(unfinished, { force: true });
+    discard(unfinished);
     throw new Error(`Could not back up the database before upgrading it (${target}): ${errorText(error)}`);
   }
   return target;
@@ -57,6 +57,13 @@ export function pruneUpgradeBackups(
 }
 
 const BACKUP_MARK = '.pre-migration-v';
+
+/** What cannot be deleted now is in the way of the next upgrade, which says so. */
+function discard(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {}
+}
 
 /** `VACUUM INTO` leaves its file to the system's cache. */
 function flushToDisk(path: string): void {

@@ -1,0 +1,249 @@
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
+import { completeMetadata, openTestLibrary, sampleAsset, type TestLibrary } from '../test-support.ts';
+
+let test: TestLibrary;
+const path = '/photos/harbour.jpg';
+
+beforeEach(() => {
+  test = openTestLibrary();
+});
+
+afterEach(() => test.close());
+
+const title = (assetPath: string) => test.library.readAsset(assetPath)?.metadata.title;
+const register = (...assets: AssetRecord[]) => test.library.registerAssets(assets);
+const named = (name: string) => ({ metadata: { ...completeMetadata, title: name } });
+
+describe('registering scanned files', () => {
+  it('keeps the metadata that the library holds', () => {
+    register(sampleAsset(named('From the file')));
+    test.library.saveAssetState(sampleAsset(named('Typed')));
+    expect(register(sampleAsset(named('Changed in the file')))[0]?.metadata?.title).toBe('Typed');
+  });
+
+  it('drops what belonged to a replaced file once, not what is typed for the new one', () => {
+    register(sampleAsset(named('Old')));
+    test.library.saveFingerprint(path, 'old');
+    test.setStatus(path, 'Shutterstock', 'Online');
+    const replaced = sampleAsset({ ...named('New'), size: 5, replaced: true });
+    expect(test.library.isAssetReplacement(replaced, 'new')).toBe(true);
+    expect(test.library.isAssetReplacement(replaced, 'new', 2)).toBe(false);
+
+    const [registered] = register(replaced);
+    expect(registered).toMatchObject({ replaced: true, metadata: { title: 'New' } });
+    expect(registered?.delivery).toEqual({ metadataReady: false, agencies: {}, agencyMetadata: {} });
+    expect(test.library.getStoredFingerprint(path)).toBeNull();
+
+    test.library.saveAssetState({ ...replaced, ...named('Typed') });
+    register(replaced);
+    expect(title(path)).toBe('Typed');
+  });
+
+  it('forgets the silence of a film only when the film has changed', () => {
+    const film = sampleAsset({ path: '/photos/a.mp4', isVideo: true, technical: { hasAudio: true } });
+    const silence = () => test.library.readAsset(film.path)?.technical.audioSilent;
+    register(film);
+    test.library.saveVideoAudioSilence({ ...film, size: 1 }, true);
+    expect(silence()).toBeNull();
+    test.library.saveVideoAudioSilence(film, true);
+    register({ ...film, technical: { width: 100 } });
+    expect(silence()).toBe(true);
+    register({ ...film, size: 1 });
+    expect(silence()).toBeNull();
+  });
+});
+
+describe('a scan takes the stored record', () => {
+  const image = sampleAsset();
+  const vector = sampleAsset({ path: '/photos/logo.ai', technical: {}, technicalMetadataVersion: 2 });
+  const proxy = sampleAsset({ path: '/photos/a.MOV', isVideo: true, technical: { width: 960, height: 540 } });
+  const bare = { technical: {} };
+
+  it.each<[string, AssetRecord, Partial<AssetRecord>, boolean, boolean?]>([
+    ['of an unchanged photo', image, bare, true],
+    ['not of one with another time', image, { modified: '2026-06-01T00:00:00.000Z' }, false],
+    ['not of one with another size', image, { size: 1 }, false],
+    ['not of one whose dimensions were never read', { ...image, technical: {} }, {}, false],
+    ['not of a vector read by an older reader', { ...vector, technicalMetadataVersion: 1 }, { ...vector }, false],
+    ['of a vector without dimensions', vector, {}, true],
+    ['not of a film that may be a proxy', proxy, bare, false],
+    ['not of a photo with another capture date', image, { technical: { captured: '2020' } }, false, false],
+    ['whatever the capture date, when size and time suffice', image, { technical: { captured: '2020' } }, true],
+    ['not of a photo with another width', image, { technical: { width: 10 } }, false, false],
+  ])('%s', (_, stored, scanned, isHit, allowStatOnly = true) => {
+    register(stored);
+    const result = test.library.getCachedScanResult({ ...stored, ...scanned }, { allowStatOnly });
+    expect(result !== null).toBe(isHit);
+    if (isHit) expect(result?.detailsLoaded).toBe(true);
+  });
+});
+
+describe('saving an asset', () => {
+  it('leaves size, time and reader version to whoever has read the file', () => {
+    register(sampleAsset({ technicalMetadataVersion: 3 }));
+    test.library.saveFileStat(path, { size: 77, modified: '2026-07-01T00:00:00.000Z' });
+    const { technical: _unknown, ...fromPage } = sampleAsset(named('Typed'));
+    test.library.saveAssetState(fromPage);
+    const row = test.db.prepare('SELECT * FROM assets').get();
+    expect(row).toMatchObject({
+      file_size_bytes: 77,
+      modified_at: '2026-07-01T00:00:00.000Z',
+      technical_metadata_version: 3,
+      pixel_width: 6000,
+    });
+  });
+
+  it.each<[string, string, DeliveryStatus, Partial<AssetRecord>, string | undefined]>([
+    ['Shutterstock', 'a blank title', 'To upload', { metadata: {} }, 'To upload'],
+    ['Depositphotos', 'a blank title', 'To upload', { metadata: {} }, 'Metadata'],
+    ['Getty Images / iStock', 'no country', 'To upload', { metadata: {} }, 'Metadata'],
+    ['Shutterstock', 'a blank in the name', 'To upload', { path: '/photos/a b.jpg' }, 'Metadata'],
+    ['Shutterstock', 'a GIF', 'To upload', { path: '/photos/a.gif' }, 'Not eligible'],
+    ['VideoHive', 'a photo', 'Metadata', {}, 'Not eligible'],
+    ['123RF Video', 'nothing in its way', 'Metadata', {}, 'To upload'],
+    ['Pond5', 'a GIF that is online', 'Online', { path: '/photos/a.gif' }, 'Online'],
+    ['Nowhere', 'nobody knowing it', 'To upload', {}, undefined],
+  ])('stores for %s with %s', (agency, _, status, fields, stored) => {
+    const asset = sampleAsset({ metadata: completeMetadata, ...fields });
+    test.library.saveAssetState(asset, { metadataReady: true, agencies: { [agency]: status } });
+    expect(test.statusOf(asset.path, agency)).toBe(stored);
+  });
+
+  it('cannot undo what an upload has done meanwhile', () => {
+    register(sampleAsset());
+    const save = (status: DeliveryStatus) =>
+      test.library.saveAssetState(sampleAsset(), { agencies: { 'Adobe Stock': status } });
+    test.setStatus(path, 'Adobe Stock', 'Uploading');
+    test.addJob(path, 'Adobe Stock', 'uploading');
+    save('To upload');
+    expect(test.statusOf(path, 'Adobe Stock')).toBe('Uploading');
+
+    test.db.exec(`
+      UPDATE upload_jobs SET stage = 'completed';
+      UPDATE asset_agency_metadata SET delivery_status = 'Uploaded', last_uploaded_at = '2026-05-02'`);
+    save('Uploading');
+    const delivery = test.library.readAsset(path)?.delivery;
+    expect(delivery?.agencies?.['Adobe Stock']).toBe('Uploaded');
+    expect(delivery?.agencyMetadata?.['Adobe Stock']?.lastUploadedAt).toBe('2026-05-02');
+  });
+
+  it('keeps the times of a publication, and replaces the note', () => {
+    const details = { onlineAt: '2026-05-03', insightsUploadAt: '2026-05-01', note: 'Slow', category1: '5' };
+    const agencies = { Pond5: 'Online' } as const;
+    test.library.saveAssetState(sampleAsset(), { agencies, agencyMetadata: { Pond5: details } });
+    test.library.saveAssetState(sampleAsset(), { agencies });
+    expect(test.library.readAsset(path)?.delivery?.agencyMetadata?.Pond5).toMatchObject({
+      onlineAt: '2026-05-03',
+      insightsUploadAt: '2026-05-01',
+      note: null,
+      category1: '',
+    });
+  });
+});
+
+describe('moving files', () => {
+  const moved = '/archive/harbour_1.jpg';
+
+  it('takes everything along, upload jobs and former paths included', () => {
+    register(sampleAsset(named('Harbour')));
+    test.library.saveFingerprint(path, 'f');
+    test.setStatus(path, 'Pond5', 'Online');
+    test.addJob(path, 'Pond5', 'completed');
+    test.addJob(path, 'Adobe Stock', 'waiting');
+    test.library.moveAssets([
+      { from: path, to: moved },
+      { from: '/photos/unknown.jpg', to: '/archive/unknown.jpg' },
+    ]);
+
+    expect(test.library.readAsset(path)).toBeNull();
+    expect(test.library.readAsset(moved)).toMatchObject({
+      metadata: { title: 'Harbour', keywords: completeMetadata.keywords },
+      delivery: { agencies: { Pond5: 'Online' } },
+    });
+    expect(test.library.getStoredFingerprint(moved)?.fingerprint).toBe('f');
+    expect(test.library.getRetainedUploadSourcePaths()).toEqual([moved]);
+    expect(test.db.prepare('SELECT asset_id FROM upload_jobs').pluck().all()).toEqual([moved, moved]);
+  });
+
+  it('changes nothing when one target has a record', () => {
+    register(sampleAsset(), sampleAsset({ path: '/photos/b.jpg' }), sampleAsset({ path: moved }));
+    const moves = [
+      { from: '/photos/b.jpg', to: '/archive/b.jpg' },
+      { from: path, to: moved },
+    ];
+    expect(() => test.library.moveAssets(moves)).toThrow('A database record already exists for harbour_1.jpg.');
+    expect(test.library.getAllAssetFilenames().map((file) => file.path)).toEqual(['/photos/b.jpg', path, moved]);
+  });
+});
+
+describe('a file found at another place', () => {
+  const copy = sampleAsset({ path: '/new/harbour.jpg' });
+  const reconcile = () => {
+    register(sampleAsset(named('Known')), copy);
+    test.setStatus(path, 'Pond5', 'Online');
+    test.addJob(copy.path, 'Adobe Stock', 'waiting');
+    const delivery = { metadataReady: true, agencies: { Pond5: 'Online', '123RF Video': 'Metadata' } } as const;
+    return test.library.reconcileAssetPath(path, copy, completeMetadata, delivery, 'f');
+  };
+
+  it('gets the record with its id and the jobs of both', () => {
+    expect(reconcile()).toEqual({ id: path, from: path, to: copy.path });
+    expect(test.library.getAllAssetFilenames()).toEqual([{ path: copy.path, name: 'harbour.jpg' }]);
+    expect(test.library.readAsset(copy.path)?.delivery?.agencies).toEqual({
+      Pond5: 'Online',
+      '123RF Video': 'To upload',
+    });
+    expect(test.library.getStoredFingerprint(path)).toMatchObject({ asset_id: path, fingerprint: 'f', version: 1 });
+    expect(test.library.getRetainedUploadSourcePaths()).toEqual([copy.path]);
+    expect(test.library.reconcileAssetPath(path, copy, {}, undefined, 'f')).toBe(false);
+  });
+
+  it('leaves its first path free for a new file', () => {
+    reconcile();
+    const other = sampleAsset({ ...named('New file'), size: 3 });
+    expect(test.library.getCachedScanResult(other, { allowStatOnly: true })).toBeNull();
+    register(other);
+    test.library.saveAssetState({ ...other, ...named('New title') });
+    expect([title(path), title(copy.path)]).toEqual(['New title', completeMetadata.title]);
+    test.library.moveAssets([{ from: copy.path, to: '/new/b.jpg' }]);
+    expect([title(path), title('/new/b.jpg')]).toEqual(['New title', completeMetadata.title]);
+  });
+
+  it('stands for the record while both files exist, and takes it back when the other is gone', () => {
+    const [first, second] = ['a', 'b'].map((folder) => join(test.folder, folder, 'harbour.jpg')) as [string, string];
+    for (const file of [first, second]) {
+      mkdirSync(dirname(file));
+      writeFileSync(file, 'photo');
+    }
+    const at = (file: string) => sampleAsset({ path: file, size: statSync(file).size });
+    const scanned = at(first);
+    register(scanned, at(second));
+    test.library.reconcileAssetPath(first, at(second), completeMetadata, { agencies: { Pond5: 'To upload' } }, 'f');
+
+    expect(test.library.getCachedScanResult(scanned)).toMatchObject({
+      path: first,
+      id: first,
+      ...named(completeMetadata.title ?? ''),
+    });
+    test.library.saveAssetState({ ...scanned, ...named('Typed at the copy') }, { agencies: { Pond5: 'To upload' } });
+    expect(title(second)).toBe('Typed at the copy');
+    expect(test.library.authorizeDuplicateUpload(first, 'Pond5')).toBe(true);
+
+    test.library.moveAssets([{ from: second, to: '/gone/harbour.jpg' }]);
+    register(scanned);
+    expect(test.library.getAllAssetFilenames()).toEqual([{ path: first, name: 'harbour.jpg' }]);
+    expect(title('/gone/harbour.jpg')).toBe('Typed at the copy');
+  });
+});
+
+it('lists the files of a folder and its subfolders only', () => {
+  const paths = ['/photos_1/a.jpg', '/photos_1/2024/b.jpg', '/photos_1-old/c.jpg', '/photosX1/d.jpg', '/𝔣otos/e.jpg'];
+  register(...paths.map((file) => sampleAsset({ path: file })));
+  const listed = (folder: string) => test.library.getAssetsUnderDirectory(folder).map((asset) => asset.path);
+  expect(listed('/photos_1')).toEqual(['/photos_1/2024/b.jpg', '/photos_1/a.jpg']);
+  expect(listed('/𝔣otos/')).toEqual(['/𝔣otos/e.jpg']);
+  expect(listed('/')).toHaveLength(5);
+});

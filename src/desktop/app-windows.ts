@@ -15,6 +15,7 @@ export interface AppWindowsDependencies {
   /** The same for the shell's own windows, message boxes. */
   shellMessages: Messages;
   menu(): AppMenu;
+  /** A page of the program begins at this address. */
   onNavigate(url: string): void;
   onAllClosed(): void;
 }
@@ -48,8 +49,10 @@ export function createAppWindows(dependencies: AppWindowsDependencies): AppWindo
   const onNotice = (window: AppWindow, notice: WindowNotice) => {
     if (notice.type === 'focus') focused = window;
     else if (notice.type === 'blur' && focused === window) focused = null;
-    else if (notice.type === 'started') window.tellShell({ kind: 'menu', menu: menu().forPages() });
-    else if (notice.type === 'menu') menu().choose(window, notice.menu, notice.entry);
+    else if (notice.type === 'started') {
+      onNavigate(window.url());
+      window.tellShell({ kind: 'menu', menu: menu().forPages() });
+    } else if (notice.type === 'menu') menu().choose(window, notice.menu, notice.entry);
   };
   const add = (window: DesktopWindow) => {
     programWindows.add(window);
@@ -66,7 +69,6 @@ export function createAppWindows(dependencies: AppWindowsDependencies): AppWindo
       openPage,
       receive: messages.receive,
       onNotice,
-      onNavigate,
     });
     appWindows.set(window, window);
     add(window);
@@ -81,7 +83,7 @@ export function createAppWindows(dependencies: AppWindowsDependencies): AppWindo
     },
     createShellWindow: (options) => {
       const receive = shellMessages.receive;
-      const window = createAppWindow(++lastId, options, { appRoot, openPage, receive, onNotice: () => {}, onNavigate });
+      const window = createAppWindow(++lastId, options, { appRoot, openPage, receive, onNotice: () => {} });
       shellWindows.add(window);
       window.on('closed', () => shellWindows.delete(window));
       return window;

@@ -9,6 +9,8 @@ export interface AppOptions {
   name: string;
   version: string;
   packaged: boolean;
+  /** Ends the process, unless a test wants to go on. */
+  exit(code: number): void;
 }
 
 export interface AppDependencies {
@@ -44,7 +46,7 @@ export function createApp(options: AppOptions, dependencies: AppDependencies): S
     isEnding = true;
     await closeBrowsers().catch(() => {});
     lock?.release();
-    process.exit(exitCode);
+    options.exit(exitCode);
   };
   const quit = () => {
     let isCancelled = false;
@@ -61,7 +63,7 @@ export function createApp(options: AppOptions, dependencies: AppDependencies): S
       exitCode = 1;
       process.stderr.write(`The browser behind Ferlane’s windows has ended (${reason}). Ferlane closes.\n`);
     }
-    setTimeout(() => process.exit(exitCode), lastMomentsMs).unref();
+    setTimeout(() => options.exit(exitCode), lastMomentsMs).unref();
     onBrowserLost();
     quit();
   };

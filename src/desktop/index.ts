@@ -21,14 +21,16 @@ export interface DesktopOptions {
   version: string;
   packaged: boolean;
   name?: string;
+  exit?: (code: number) => void;
 }
 
 /** The desktop shell on real windows: those of the user's Chromium, Chrome or Edge. */
-export function createDesktop({ appRoot, version, packaged, name = 'Ferlane' }: DesktopOptions): Desktop {
+export function createDesktop(options: DesktopOptions): Desktop {
+  const { appRoot, version, packaged, name = 'Ferlane', exit = process.exit } = options;
   const messages = createMessages();
   const shellMessages = createMessages();
   const app = createApp(
-    { appRoot, name, version, packaged },
+    { appRoot, name, version, packaged, exit },
     {
       startBrowser: () =>
         startBrowser({

@@ -1,0 +1,58 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { createDesktop } from '../../src/desktop/index.ts';
+import type { Desktop, DesktopWindow } from '../../src/desktop/types.ts';
+import { buildPages } from '../../tools/build.ts';
+import { startDisplay } from './display.ts';
+
+export interface DesktopStage {
+  desktop: Desktop;
+  /** The `DISPLAY` on which the windows stand. */
+  display: string;
+  /** Writes a page into the program folder and answers its path. */
+  writePage(name: string, html: string): string;
+  /** Opens a window on such a page, with the workspace bridge. */
+  openPage(name: string, html: string): Promise<DesktopWindow>;
+  /** The exit code with which the program wanted to end. */
+  exitCode: Promise<number>;
+  close(): Promise<void>;
+}
+
+/** The real desktop shell inside the test's own process, on a screen and in a home folder of its own. */
+export async function openDesktop(): Promise<DesktopStage> {
+  const folder = mkdtempSync(join(tmpdir(), 'ferlane-desktop-'));
+  const [display] = await Promise.all([startDisplay(), buildPages(join(folder, 'app'))]);
+  process.env.DISPLAY = display.name;
+  process.env.XDG_CONFIG_HOME = join(folder, 'config');
+  let exit: (code: number) => void = () => {};
+  const exitCode = new Promise<number>((resolve) => {
+    exit = resolve;
+  });
+  const desktop = createDesktop({ appRoot: join(folder, 'app'), version: '1.2.3', packaged: false, exit });
+
+  const writePage = (name: string, html: string) => {
+    const file = join(folder, 'app/test', name);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, `<!doctype html><meta charset="utf-8"><title>Test page</title>${html}`);
+    return file;
+  };
+  return {
+    desktop,
+    display: display.name,
+    writePage,
+    exitCode,
+    openPage: async (name, html) => {
+      const preload = join(folder, 'app/src/renderer/preload-workspace.js');
+      const window = desktop.windows.create({ width: 800, height: 600, title: 'Ferlane', preload });
+      await window.loadPage(writePage(name, html));
+      return window;
+    },
+    close: async () => {
+      desktop.app.quit();
+      await exitCode;
+      display.stop();
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}

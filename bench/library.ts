@@ -142,7 +142,7 @@ function searchDuplicates(library: Library, folder: string): BenchRow {
   return {
     figure: 'Searching the duplicates of one file',
     value: `${(total / files.length).toFixed(3)} ms`,
-    goal: '0.5 ms',
+    goal: 'under 0.5 ms',
   };
 }
 
@@ -199,7 +199,13 @@ function median(work: () => unknown): number {
 }
 
 function compared(figure: string, value: number, reference: number): BenchRow {
-  return { figure, value: inMs(value), reference: inMs(reference), ratio: (value / reference).toFixed(1), goal: '6' };
+  return {
+    figure,
+    value: inMs(value),
+    reference: inMs(reference),
+    ratio: (value / reference).toFixed(1),
+    goal: 'at most 6',
+  };
 }
 
 function inMs(time: number): string {

@@ -1,9 +1,8 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AssetDatabase } from './asset-database.ts';
-import { bundleProgram, openTestLibrary, sampleAsset, type TestLibrary } from './test-support.ts';
+import { openTestLibrary, sampleAsset, type TestLibrary, testProgram } from './test-support.ts';
 
 let test: TestLibrary;
 
@@ -65,9 +64,9 @@ it('makes the folders of a new library', () => {
 });
 
 it('loses at most the save under way when the program is killed', async () => {
-  const program = spawn(process.execPath, [bundleProgram('save-until-killed.ts'), test.file]);
+  const program = testProgram('save-until-killed.ts')(test.file);
   let output = '';
-  program.stdout.on('data', (text) => {
+  program.stdout?.on('data', (text) => {
     output += text;
     if (output.includes('\n1000\n')) program.kill('SIGKILL');
   });

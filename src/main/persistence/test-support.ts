@@ -1,4 +1,5 @@
 /** What the library's tests share. */
+import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, extname, join, resolve } from 'node:path';
@@ -94,16 +95,19 @@ export const completeMetadata: AssetMetadata = {
   gettyKeywords: ['harbour'],
 };
 
-/** One of the programs in `test-programs`, ready to be run and killed. */
-export function bundleProgram(name: string): string {
-  const outfile = resolve('.cache', 'test-programs', `${process.pid}-${name}`.replace('.ts', '.mjs'));
-  buildSync({
+/** One of `test-programs`, to be started in a process of its own that can be killed. */
+export function testProgram(name: string): (...programArguments: string[]) => ChildProcess {
+  const { outputFiles } = buildSync({
     entryPoints: [resolve('src/main/persistence/test-programs', name)],
-    outfile,
+    write: false,
     bundle: true,
     platform: 'node',
     format: 'esm',
     packages: 'external',
   });
-  return outfile;
+  return (...programArguments) => {
+    const program = spawn(process.execPath, ['--input-type=module', '-', ...programArguments]);
+    program.stdin.end(outputFiles[0]?.text);
+    return program;
+  };
 }

@@ -10,6 +10,7 @@ import { agencyId, historicalStatuses, standardAgencyNames } from '../helpers/ag
 import { type JudgedAsset, shownStatus } from '../helpers/delivery-status.ts';
 import type { MediaEligibility, StoredMedia } from '../helpers/media-eligibility.ts';
 import type { AssetStore, LibraryContext } from './asset-store.ts';
+import { inOneCommit } from './connection.ts';
 import { metadataOf, technicalOf } from './row-mappers.ts';
 import type { AgencyRow, AssetRow, MetadataRow } from './rows.ts';
 
@@ -25,8 +26,6 @@ export function createAssetReader(
   store: AssetStore,
   eligibility: MediaEligibility,
 ): AssetReader {
-  const holdBack = db.prepare<[assetId: string, agencyId: string]>(HOLD_BACK);
-
   const details = (asset: AssetRow): StoredAssetDetails => {
     const row = statements.getMetadata.get(asset.id);
     const metadata = metadataOf(row, statements.getKeywords.all(asset.id));
@@ -53,7 +52,9 @@ export function createAssetReader(
     const statuses = new Map(rows.map((row) => [row.name, row.delivery_status]));
     const free = [...standardAgencyNames()].filter((name) => !isHeldBack(statuses.get(name)));
     if (free.length === 0) return rows;
-    for (const name of free) holdBack.run(assetId, agencyId(name));
+    inOneCommit(db, () => {
+      for (const name of free) statements.holdBack.run(assetId, agencyId(name));
+    });
     return statements.getAgencies.all(assetId);
   }
 
@@ -81,12 +82,6 @@ export function storedMedia(
     metadata: { aiGenerated: Boolean(metadata?.ai_generated), editorial: Boolean(metadata?.editorial) },
   };
 }
-
-/** Stores "Metadata" unless something has happened to the upload already. */
-export const HOLD_BACK = `
-  INSERT INTO asset_agency_metadata (asset_id, agency_id, delivery_status) VALUES (?, ?, 'Metadata')
-  ON CONFLICT DO UPDATE SET delivery_status = 'Metadata'
-  WHERE delivery_status NOT IN (${[...historicalStatuses].map((status) => `'${status}'`).join(', ')})`;
 
 function isHeldBack(status: DeliveryStatus | undefined): boolean {
   return status === 'Metadata' || (status !== undefined && historicalStatuses.has(status));

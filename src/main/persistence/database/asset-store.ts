@@ -5,7 +5,7 @@ import { itemsOf, textOf } from '../../../shared/rules/text.ts';
 import type { Connection } from './connection.ts';
 import { metadataParams } from './row-mappers.ts';
 import type { AssetColumns, AssetRow } from './rows.ts';
-import type { Statements } from './statements.ts';
+import { KEPT_ASSET_COLUMNS, type Statements } from './statements.ts';
 
 /** What every group of operations works on. */
 export interface LibraryContext {
@@ -81,8 +81,7 @@ export function createAssetStore({ db, statements }: LibraryContext) {
 
 /** Whether writing the columns would change nothing; what a write does not know stays as it is. */
 function holds(row: AssetRow, columns: AssetColumns): boolean {
-  const kept = new Set(['created_at', 'raw_metadata_json', 'has_audio', 'audio_silent']);
   return Object.entries(columns).every(
-    ([name, value]) => row[name as keyof AssetColumns] === value || (value === null && kept.has(name)),
+    ([name, value]) => row[name as keyof AssetColumns] === value || (value === null && name in KEPT_ASSET_COLUMNS),
   );
 }

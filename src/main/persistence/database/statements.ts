@@ -1,3 +1,4 @@
+import { historicalStatuses } from '../helpers/agency-names.ts';
 import type { Connection } from './connection.ts';
 import type {
   AgencyColumns,
@@ -49,6 +50,8 @@ export function prepareStatements(db: Connection) {
     insertAssetFolder: db.prepare<[assetId: string, folderPath: string]>(
       'INSERT INTO asset_folders (asset_id, folder_path) VALUES (?, ?) ON CONFLICT DO NOTHING',
     ),
+    getAgencyName: db.prepare<[agencyId: string], string>('SELECT name FROM agencies WHERE id = ?').pluck(),
+    holdBack: db.prepare<[assetId: string, agencyId: string]>(HOLD_BACK),
     upsertAgency: db.prepare<AgencyColumns>(UPSERT_AGENCY),
   };
 }
@@ -100,7 +103,7 @@ const METADATA_COLUMNS: readonly (keyof MetadataRow)[] = [
 ];
 
 /** What a write does not know stays, the silence of a sound track only while the file is the same. */
-const KEPT_ASSET_COLUMNS: Partial<Record<string, string>> = {
+export const KEPT_ASSET_COLUMNS: Partial<Record<string, string>> = {
   created_at: 'COALESCE(excluded.created_at, created_at)',
   raw_metadata_json: 'COALESCE(excluded.raw_metadata_json, raw_metadata_json)',
   has_audio: 'COALESCE(excluded.has_audio, has_audio)',
@@ -124,6 +127,12 @@ const UPSERT_AGENCY = `
     ${replaced(['category_1', 'category_2', 'delivery_status', 'last_uploaded_at', 'remote_filename', 'upload_note'])},
     online_at = COALESCE(excluded.online_at, online_at),
     morvessa_uploaded_at = COALESCE(excluded.morvessa_uploaded_at, morvessa_uploaded_at)`;
+
+/** Stores "Metadata" unless something has happened to the upload already. */
+const HOLD_BACK = `
+  INSERT INTO asset_agency_metadata (asset_id, agency_id, delivery_status) VALUES (?, ?, 'Metadata')
+  ON CONFLICT DO UPDATE SET delivery_status = 'Metadata'
+  WHERE delivery_status NOT IN (${[...historicalStatuses].map((status) => `'${status}'`).join(', ')})`;
 
 function named(columns: readonly string[]): string {
   return columns.map((column) => `@${column}`).join(', ');

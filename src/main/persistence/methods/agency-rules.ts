@@ -1,6 +1,6 @@
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
-import { HOLD_BACK, storedMedia } from '../database/asset-reader.ts';
+import { storedMedia } from '../database/asset-reader.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { agencyId, customAgencyStatus, isCustomAgency, sameName } from '../helpers/agency-names.ts';
@@ -22,8 +22,6 @@ export function createAgencyRules(
   eligibility: MediaEligibility,
   { getPreference, savePreference }: PreferenceOperations,
 ): AgencyRuleOperations {
-  const agencyById = db.prepare<[id: string], string>('SELECT name FROM agencies WHERE id = ?').pluck();
-  const holdBack = db.prepare<[assetId: string, agencyId: string]>(HOLD_BACK);
   const register = createRegistration(db);
   const remove = createRemoval(db);
 
@@ -39,7 +37,7 @@ export function createAgencyRules(
       const name = givenName.trim();
       if (!name || agencyNames.some((known) => sameName(known, name))) return false;
       const id = agencyId(name);
-      const holder = agencyById.get(id);
+      const holder = statements.getAgencyName.get(id);
       if (holder !== undefined && !sameName(holder, name)) throw new SimilarAgencyError();
       inOneCommit(db, () => {
         register(id, name);
@@ -70,7 +68,7 @@ export function createAgencyRules(
       const issue = filenameRuleIssue(sourcePath, agencyName);
       const asset = issue ? store.behind(sourcePath) : undefined;
       const id = agencyId(agencyName);
-      if (asset && agencyById.get(id) !== undefined) holdBack.run(asset.id, id);
+      if (asset && statements.getAgencyName.get(id)) statements.holdBack.run(asset.id, id);
       return issue;
     },
 

@@ -72,7 +72,6 @@ function withStoredFile(asset: RecordedAsset, record: AssetRow): RecordedAsset {
 }
 
 function createStatusSaves({ db, agencyNames, statements }: LibraryContext, eligibility: MediaEligibility) {
-  const isRegistered = db.prepare<[agencyId: string]>('SELECT 1 FROM agencies WHERE id = ?');
   const readStatus = db
     .prepare<[assetId: string, agencyId: string], DeliveryStatus>(
       'SELECT delivery_status FROM asset_agency_metadata WHERE asset_id = ? AND agency_id = ?',
@@ -100,7 +99,7 @@ function createStatusSaves({ db, agencyNames, statements }: LibraryContext, elig
   return (assetId: string, asset: RecordedAsset, delivery: DeliveryState | null | undefined): void => {
     for (const { agency, status, details } of deliveryEntries(delivery)) {
       const id = agencyId(agency);
-      if (!isRegistered.get(id)) continue;
+      if (!statements.getAgencyName.get(id)) continue;
       const stored = readStatus.get(assetId, id);
       const isOpen = hasOpenJob.get(assetId, id) !== undefined;
       // The page has not heard yet how the upload ended: all it says of this agency is out of date.

@@ -1,6 +1,7 @@
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { agencyColumns, deliveryEntries } from '../database/delivery-entries.ts';
+import { createHandover } from '../database/handover.ts';
 import type { PathAliases } from '../database/path-aliases.ts';
 import { assetParams } from '../database/row-mappers.ts';
 import { agencyId, customAgencyStatus } from '../helpers/agency-names.ts';
@@ -12,11 +13,7 @@ export function createPathReconciliation(
   store: AssetStore,
   aliases: PathAliases,
 ): Pick<FingerprintOperations, 'reconcileAssetPath'> {
-  const isRegistered = db.prepare<[agencyId: string]>('SELECT 1 FROM agencies WHERE id = ?');
-  const handed = ['upload_jobs', 'asset_path_aliases'].map((table) =>
-    db.prepare<[newId: string, oldId: string]>(`UPDATE ${table} SET asset_id = ? WHERE asset_id = ?`),
-  );
-  const remove = db.prepare<[assetId: string]>('DELETE FROM assets WHERE id = ?');
+  const absorb = createHandover(db, ['upload_jobs', 'asset_path_aliases']);
 
   return {
     reconcileAssetPath(existingPath, asset, metadata, delivery, fingerprint, version = 1) {
@@ -28,14 +25,13 @@ export function createPathReconciliation(
 
       inOneCommit(db, () => {
         aliases.remember(existing, fingerprint);
-        for (const table of handed) table.run(id, scanned.id);
-        remove.run(scanned.id);
+        absorb(scanned.id, id);
         store.write(columns, existing);
         store.replaceMetadata(id, metadata, Boolean(delivery?.metadataReady));
         for (const { agency, status, details } of deliveryEntries(delivery)) {
           const stored = customAgencyStatus(agency, status, agencyNames);
-          const agencyKey = agencyId(agency);
-          if (isRegistered.get(agencyKey)) statements.upsertAgency.run(agencyColumns(id, agencyKey, stored, details));
+          const key = agencyId(agency);
+          if (statements.getAgencyName.get(key)) statements.upsertAgency.run(agencyColumns(id, key, stored, details));
         }
         const { file_size_bytes, modified_at } = columns;
         statements.upsertFingerprint.run({

@@ -1,11 +1,11 @@
-import { spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AssetDatabase } from '../asset-database.ts';
 import { type Connection, openConnection } from '../database/connection.ts';
-import { bundleProgram, makeFolder, removeFolder } from '../test-support.ts';
+import { makeFolder, removeFolder, testProgram } from '../test-support.ts';
 import { initializeSchema } from './initialize-schema.ts';
 import { LATEST_SCHEMA_VERSION, migrations } from './migrations/index.ts';
 import { pruneUpgradeBackups } from './upgrade-backups.ts';
@@ -59,12 +59,12 @@ describe('a library of an older schema', () => {
     upgraded.close();
   });
 
-  it('killed at any point of its upgrade is completed by the next start', () => {
-    const program = bundleProgram('upgrade-until-killed.ts');
+  it('killed at any point of its upgrade is completed by the next start', async () => {
+    const upgrade = testProgram('upgrade-until-killed.ts');
     writeOldLibrary(1).close();
     for (const { version } of migrations.slice(1)) {
       for (const moment of ['before', 'after']) {
-        const { signal } = spawnSync(process.execPath, [program, file, String(version), moment]);
+        const [, signal] = await once(upgrade(file, String(version), moment), 'close');
         expect(signal).toBe('SIGKILL');
         const db = new Database(file);
         expect(db.pragma('user_version', { simple: true })).toBe(version - 1);

@@ -5,10 +5,12 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { ensureSystemPrograms } from './setup/system-programs.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [tool = 'start', ...toolArguments] = process.argv.slice(2);
 process.chdir(root);
+if (['start', 'test', 'bench'].includes(tool) && !ensureSystemPrograms(tool)) process.exit(1);
 installPackages();
 
 const { build } = await import('esbuild');
@@ -35,7 +37,8 @@ function installPackages() {
   const { status } = spawnSync('npm', ['ci'], {
     stdio: 'inherit',
     shell: process.platform === 'win32',
-    env: { ...process.env, ...(ccache && { CC: 'ccache gcc', CXX: 'ccache g++' }) },
+    // The variable is for older npm versions, which ignore `allowScripts`.
+    env: { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip', ...(ccache && { CC: 'ccache gcc', CXX: 'ccache g++' }) },
   });
   if (status !== 0) process.exit(status ?? 1);
   mkdirSync('node_modules', { recursive: true });

@@ -14,6 +14,8 @@ interface Dependencies extends Pick<Desktop, 'windows' | 'screen' | 'opener' | '
 
 /** The workspace window, the detached inspector (the same page), and what the two tell each other. */
 export function createWindows(dependencies: Dependencies): {
+  /** The page's file, which only these windows may load. */
+  page: string;
   createWindow(): void;
   handlers: WorkspaceGroup<'windows'>;
 } {
@@ -100,7 +102,7 @@ export function createWindows(dependencies: Dependencies): {
       if (window === inspector) window.close();
     },
   };
-  return { createWindow, handlers };
+  return { page, createWindow, handlers };
 }
 
 function load(window: DesktopWindow, page: string, query?: Record<string, string>): void {

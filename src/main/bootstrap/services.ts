@@ -1,0 +1,173 @@
+import { dirname, join } from 'node:path';
+import type { Desktop } from '../../desktop/types.ts';
+import { DICTIONARY_PUBLIC_KEY_PEM, ferlaneServer } from '../configuration.ts';
+import { createBugReportHandlers } from '../diagnostics/bug-reports.ts';
+import { createDiskFullNotifier } from '../diagnostics/disk-full.ts';
+import { installConsoleRedaction } from '../diagnostics/redaction.ts';
+import { createUploadDiagnostics } from '../diagnostics/upload-diagnostics.ts';
+import { resolveDictionaryPaths } from '../dictionaries/dictionary-paths.ts';
+import { createDictionaryStore } from '../dictionaries/dictionary-store.ts';
+import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
+import { createAccountService } from '../features/account/account-service.ts';
+import { createAccountWindows } from '../features/account/account-windows.ts';
+import { createPreferences } from '../features/settings/preferences.ts';
+import { createSettingsHandlers } from '../features/settings/settings-handlers.ts';
+import { createSilentCopies } from '../features/uploads/silent-copies.ts';
+import { serveWorkspace } from '../ipc/guard.ts';
+import * as notBuiltYet from '../ipc/not-built-yet.ts';
+import { createPageMessages } from '../ipc/page-messages.ts';
+import type { Library } from '../persistence/operations.ts';
+import { createSecureStorage } from '../security/secure-storage.ts';
+import { currentLanguage, translate } from '../translation/translate.ts';
+import { updateSource } from '../updates/update-config.ts';
+import { createUpdateGate } from '../updates/update-gate.ts';
+import { createUpdateService } from '../updates/update-service.ts';
+import { installMenus } from '../windows/menus.ts';
+import { createQuitHandlers } from '../windows/quit.ts';
+import { createWindows } from '../windows/workspace-windows.ts';
+import { freeMegabytes } from './free-space.ts';
+import { createMediaServices } from './media-services.ts';
+import { createPrepareWorkspace } from './prepare-workspace.ts';
+
+export type Services = ReturnType<typeof createServices>;
+
+/**
+ * Makes every service once, in order, before the first window. None of them opens the library, a window or a
+ * connection here; what comes later is handed out as a function that is asked at the time.
+ */
+export function createServices(desktop: Desktop, userData: string, isShuttingDown: () => boolean) {
+  const { app, dialogs, windows, menu } = desktop;
+  const appRoot = app.appRoot();
+  const databasePath = join(userData, 'ferlane.sqlite');
+  const messages = createPageMessages(windows);
+  let database: Library | null = null;
+  const getDatabase = () => database;
+  const getLanguage = () => currentLanguage(getDatabase);
+  const translateDialog = (text: string) => translate(text, getLanguage());
+  const showMenus = (language = getLanguage()) => installMenus({ menu, windows, messages, language });
+
+  const secureStorage = createSecureStorage(app, desktop.secureStorage);
+  const account = createAccountService({
+    ...secureStorage,
+    origin: ferlaneServer(app.isPackaged()),
+    sessionPath: join(userData, 'ferlane-session.enc'),
+    onChange: (state) => accountChanged(state),
+  });
+  installConsoleRedaction();
+  const diagnostics = createUploadDiagnostics({
+    getStore: () =>
+      database && {
+        record: (entry) => database?.recordUploadFailure(entry, 10),
+        list: () => database?.getUploadFailures(3) ?? [],
+      },
+  });
+  const preferences = createPreferences(join(userData, 'ferlane-settings.json'), getDatabase);
+  const media = createMediaServices({
+    desktop,
+    userData,
+    messages,
+    preferences,
+    getDatabase,
+    getLanguage,
+    translate: translateDialog,
+    isShuttingDown,
+  });
+  const silentCopies = createSilentCopies({
+    folder: join(userData, 'silent-upload-copies'),
+    getDatabase,
+    locateFfmpeg: media.locateFfmpeg,
+  });
+  const workspace = createWindows({ ...desktop, messages, appRoot });
+
+  const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
+  const publicKey = (!app.isPackaged() && process.env.FERLANE_DICTIONARY_PUBLIC_KEY) || DICTIONARY_PUBLIC_KEY_PEM;
+  const prepareWorkspace = createPrepareWorkspace({
+    sync: createDictionarySync({ store, request: account.authorizedGet, publicKey }),
+    dictionaryPaths: () => resolveDictionaryPaths({ store, appRoot, packaged: app.isPackaged() }),
+  });
+  const accountWindows = createAccountWindows({
+    ...desktop,
+    appRoot,
+    origin: ferlaneServer(app.isPackaged()),
+    service: account,
+    openWorkspace: workspace.createWindow,
+    prepareWorkspace,
+    onLock: () => {},
+    getLanguage,
+  });
+  const updateGate = createUpdateGate({
+    ...desktop,
+    appRoot,
+    getLanguage,
+    service: createUpdateService({
+      ...updateSource({ isPackaged: app.isPackaged(), version: app.version() }),
+      directory: join(userData, 'updates'),
+      opener: desktop.opener,
+      quit: app.quit,
+    }),
+  });
+  const notifyDiskFull = createDiskFullNotifier({
+    showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
+    getFreeMegabytes: () => freeMegabytes(dirname(databasePath)),
+    translate: translateDialog,
+  });
+
+  serveWorkspace(
+    { messages: desktop.messages, workspacePage: workspace.page, account, onHandlerError: notifyDiskFull },
+    {
+      ...notBuiltYet,
+      ...media.handlers,
+      application: createQuitHandlers({ app, dialogs, isBusy: () => false, translate: translateDialog }),
+      windows: workspace.handlers,
+      settings: createSettingsHandlers({
+        messages,
+        getDatabase,
+        uploadLog: diagnostics.uploadLog,
+        onLanguageChanged: showMenus,
+        getAppVersion: app.version,
+      }),
+      uploads: {
+        ...notBuiltYet.uploads,
+        getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
+      },
+      diagnostics: createBugReportHandlers({
+        getVersion: app.version,
+        getLanguage,
+        getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
+        sendBugReport: account.sendBugReport,
+      }),
+    },
+  );
+
+  let wasSignedIn = false;
+  const accountChanged = (state: ReturnType<typeof account.status>) => {
+    accountWindows.changed(state);
+    if (state.authenticated && !wasSignedIn) sendHeartbeat();
+    wasSignedIn = state.authenticated;
+  };
+  const sendHeartbeat = () => {
+    if (!account.isOnline()) return;
+    account.generationRequest('heartbeat', {}).catch((error) => {
+      console.warn('[Ferlane usage] Heartbeat unavailable:', error.message);
+    });
+  };
+
+  return {
+    databasePath,
+    getDatabase,
+    setDatabase: (opened: Library | null) => {
+      database = opened;
+    },
+    getLanguage,
+    showMenus,
+    secureStorage,
+    account,
+    accountWindows,
+    updateGate,
+    preferences,
+    media,
+    silentCopies,
+    sendHeartbeat,
+    uploadLog: diagnostics.uploadLog,
+  };
+}

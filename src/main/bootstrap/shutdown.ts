@@ -1,0 +1,80 @@
+import { rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { DesktopApp } from '../../desktop/types.ts';
+
+const PREVIEWS_MS = 1500;
+const UPLOADS_MS = 5000;
+
+/** What the shutdown stops, waits for and closes, in this order. */
+export interface ShutdownWork {
+  userData: string;
+  /** Stops timers, transfers, conversions and checks; none of it waits. */
+  stop(): void;
+  pendingPreviews(): Promise<unknown>[];
+  pendingUploads(): Promise<unknown>[];
+  /** Ends child processes and closes stores; the library comes last. */
+  close: (() => unknown)[];
+}
+
+export interface Shutdown {
+  /** True from the first quit request on. */
+  isShuttingDown(): boolean;
+  /** From now on a quit request cleans up first. */
+  install(work: ShutdownWork): void;
+}
+
+/** The first quit request is cancelled, everything is brought to an end in bounded time, then the program quits. */
+export function createShutdown(app: Pick<DesktopApp, 'on' | 'quit'>): Shutdown {
+  let state: 'running' | 'cleaning' | 'clean' = 'running';
+  return {
+    isShuttingDown: () => state !== 'running',
+    install: (work) => {
+      app.on('before-quit', (event) => {
+        if (state === 'clean') return;
+        event.cancel();
+        if (state === 'cleaning') return;
+        state = 'cleaning';
+        cleanUp(work)
+          .catch((error) => console.warn('Could not finish the clean-up on quit:', messageOf(error)))
+          .finally(() => {
+            state = 'clean';
+            app.quit();
+          });
+      });
+    },
+  };
+}
+
+async function cleanUp({ userData, stop, pendingPreviews, pendingUploads, close }: ShutdownWork): Promise<void> {
+  attempt(stop);
+  await settledWithin(pendingPreviews(), PREVIEWS_MS);
+  await settledWithin(pendingUploads(), UPLOADS_MS);
+  for (const step of close) attempt(step);
+  for (const cache of ['thumbnails', 'heic-previews']) {
+    attempt(
+      () => rmSync(join(userData, cache), { recursive: true, force: true }),
+      (error) => console.warn(`Unable to clear ${cache} on quit:`, messageOf(error)),
+    );
+  }
+  await rm(join(userData, 'video-playback'), { recursive: true, force: true }).catch((error) =>
+    console.warn('Unable to clear video-playback on quit:', messageOf(error)),
+  );
+}
+
+async function settledWithin(work: Promise<unknown>[], limitMs: number): Promise<void> {
+  if (work.length === 0) return;
+  await Promise.race([Promise.allSettled(work), new Promise((resolve) => setTimeout(resolve, limitMs).unref())]);
+}
+
+/** One step that fails must not keep the next ones from running. */
+function attempt(step: () => unknown, onError: (error: unknown) => void = () => {}): void {
+  try {
+    const running = step();
+    if (running instanceof Promise) running.catch(onError);
+  } catch (error) {
+    onError(error);
+  }
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,98 @@
+import { existsSync } from 'node:fs';
+import { unlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Desktop } from '../../desktop/types.ts';
+import { AssetDatabase } from '../persistence/asset-database.ts';
+import type { FolderCollection, Library } from '../persistence/operations.ts';
+import { migrateLegacyCredentials } from '../security/legacy-credentials.ts';
+import { createLegacyReader } from '../security/legacy-reader.ts';
+import type { Services } from './services.ts';
+import { startTimers } from './timers.ts';
+
+interface Dependencies {
+  desktop: Desktop;
+  services: Services;
+  userData: string;
+  isShuttingDown(): boolean;
+  /** From now on a second launch brings a window forward. */
+  ready(): void;
+}
+
+/** From "the platform is ready" to "the user can sign in"; a quit on the way ends it where it is. */
+export async function startUp({ desktop, services, userData, isShuttingDown, ready }: Dependencies): Promise<void> {
+  const { app } = desktop;
+  const { account, accountWindows, media } = services;
+  deleteObsolete(userData, ['openai-api-key.enc', 'openai-api-key.enc.legacy-encrypted-backup'], 'OpenAI key file');
+  await migrateCredentials(services, userData);
+  deleteObsolete(userData, ['adobe-stock-browser-credentials.enc'], 'Adobe browser password file');
+  if (isShuttingDown()) return;
+  if (process.platform === 'darwin') app.setDockIcon(join(app.appRoot(), 'Icons/ferlane.png'));
+
+  const library = openLibrary(services.databasePath);
+  services.setDatabase(library);
+  await media.assets.settleInterruptedMoves();
+  const { blocked } = await services.updateGate.run();
+  if (blocked || isShuttingDown()) return;
+
+  const interruptedJobsRecovered = library.resetInterruptedUploadJobs();
+  services.uploadLog('info', 'queue.initialized', { paused: false, interruptedJobsRecovered });
+  library.migrateSettings(services.preferences.getSettings());
+  restoreFolderLists(services.preferences.getSettings(), library);
+  services.showMenus();
+  const started = accountWindows.start();
+  // Not before: between the update window and the login window there is none, and that is no reason to quit.
+  app.on('window-all-closed', () => {
+    if (process.platform !== 'darwin') app.quit();
+  });
+  await started;
+  if (isShuttingDown()) return;
+
+  ready();
+  services.sendHeartbeat();
+  startTimers({ account, sendHeartbeat: services.sendHeartbeat });
+  services.silentCopies.cleanupUnusedSilentVideoCopies();
+  app.on('activate', () => {
+    if (desktop.windows.all().every(({ isFerlaneWorker }) => isFerlaneWorker)) accountWindows.activate();
+  });
+}
+
+/** A new installation starts with every agency switched off. */
+function openLibrary(path: string): Library {
+  const isNew = !existsSync(path);
+  const library = new AssetDatabase(path);
+  if (isNew) library.disableAllAgencies();
+  return library;
+}
+
+async function migrateCredentials({ secureStorage }: Services, profilePath: string): Promise<void> {
+  const [, script = ''] = process.argv;
+  const { unrecovered } = await migrateLegacyCredentials({
+    ...secureStorage,
+    profilePath,
+    readLegacy: createLegacyReader(process.execPath, [script]),
+  });
+  if (unrecovered.length > 0) console.warn('Saved credentials could not be migrated:', unrecovered);
+}
+
+const folderLists: [string, FolderCollection][] = [
+  ['addedFolders', 'added'],
+  ['favoriteFolders', 'favorite'],
+  ['workingFolders', 'working'],
+];
+
+/** The library knows the sidebar's folders best; the settings file is only their copy. */
+function restoreFolderLists(settings: Record<string, unknown>, library: Library): void {
+  for (const [key, collection] of folderLists) {
+    const stored = library.getFolderCollection(collection);
+    const others = [library.getPreference(key), settings[key]].find(Array.isArray);
+    settings[key] = stored.length > 0 ? stored : (others ?? []);
+  }
+}
+
+function deleteObsolete(userData: string, names: string[], what: string): void {
+  for (const name of names) {
+    unlink(join(userData, name)).catch((error) => {
+      if (error.code !== 'ENOENT') console.warn(`Could not remove the obsolete ${what}:`, error.message);
+    });
+  }
+}

@@ -1,0 +1,18 @@
+import { extname } from 'node:path';
+
+/** The picture beside a vector file that stands for it, or null. */
+export type VectorCompanionFinder = (path: string) => Promise<string | null>;
+
+interface Finders {
+  findEpsCompanions(path: string): Promise<{ previewPath: string | null }>;
+  findSvgCompanions(path: string): Promise<{ previewPath: string | null }>;
+}
+
+export function createCompanionFinder({ findEpsCompanions, findSvgCompanions }: Finders): VectorCompanionFinder {
+  return async (path) => {
+    const extension = extname(path).toLowerCase();
+    if (extension === '.eps') return (await findEpsCompanions(path)).previewPath;
+    if (extension === '.svg' || extension === '.ai') return (await findSvgCompanions(path)).previewPath;
+    return null;
+  };
+}

@@ -1,0 +1,61 @@
+import { readFile } from 'node:fs/promises';
+import { extname } from 'node:path';
+import sharp, { type Sharp } from 'sharp';
+import { runProgram } from '../../integrations/media-tools/run-program.ts';
+
+// Decoded pictures would pile up in memory; the thumbnail queue decides how much runs at once.
+sharp.cache(false);
+sharp.concurrency(2);
+
+export type ConvertHeic = (path: string, quality: number) => Promise<Uint8Array>;
+
+/** Writes an image's preview: upright, at most `maxPixels` on its longer edge, on white. */
+export async function createImagePreview(
+  path: string,
+  outputPath: string,
+  maxPixels: number,
+  convertHeic: ConvertHeic,
+): Promise<void> {
+  const extension = extname(path).toLowerCase();
+  if (extension === '.svg') {
+    const thumbnail = await svgThumbnail(path);
+    if (thumbnail) return createImagePreviewFromBuffer(thumbnail, outputPath, maxPixels);
+  }
+  if (extension === '.heic') {
+    if (process.platform === 'darwin') return sipsPreview(path, outputPath, maxPixels);
+    return createImagePreviewFromBuffer(await convertHeic(path, 0.88), outputPath, maxPixels);
+  }
+  await fitted(path, maxPixels).sharpen({ sigma: 0.5 }).jpeg({ quality: 88 }).toFile(outputPath);
+}
+
+export async function createImagePreviewFromBuffer(
+  bytes: Uint8Array | null,
+  outputPath: string,
+  maxPixels: number,
+): Promise<void> {
+  if (!bytes?.length) throw new Error('The embedded image preview is empty.');
+  await fitted(bytes, maxPixels).jpeg({ quality: 88 }).toFile(outputPath);
+}
+
+function fitted(source: string | Uint8Array, maxPixels: number): Sharp {
+  return sharp(source, { failOn: 'none', pages: 1 })
+    .rotate()
+    .resize(maxPixels, maxPixels, { fit: 'inside', withoutEnlargement: true })
+    .flatten({ background: '#ffffff' });
+}
+
+const drawingElement = /<(?:path|rect|circle|ellipse|line|polyline|polygon|text|image|use)\b/i;
+
+/** The picture inside an SVG that draws nothing itself. */
+async function svgThumbnail(path: string): Promise<Buffer | null> {
+  const text = await readFile(path, 'utf8');
+  if (drawingElement.test(text)) return null;
+  const [, encoded = ''] = /<xmpGImg:image[^>]*>([^<]*)</i.exec(text) ?? [];
+  const bytes = Buffer.from(encoded.replace(/&#(?:x0*a|0*10);|\s/gi, ''), 'base64');
+  return bytes.length > 0 ? bytes : null;
+}
+
+async function sipsPreview(path: string, outputPath: string, maxPixels: number): Promise<void> {
+  const conversion = ['-s', 'format', 'jpeg', '-Z', String(maxPixels), path, '--out', outputPath];
+  await runProgram('/usr/bin/sips', conversion, { timeoutMs: 30_000 });
+}

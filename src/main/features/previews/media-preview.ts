@@ -1,0 +1,57 @@
+import { basename, extname } from 'node:path';
+import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
+import { runProgram } from '../../integrations/media-tools/run-program.ts';
+import { errorText } from '../assets/error-text.ts';
+import { type ConvertHeic, createImagePreview, createImagePreviewFromBuffer } from './image-preview.ts';
+import { renderVector, throughQuickLook, type VectorTools } from './vector-preview.ts';
+
+export interface MediaPreviewTools {
+  exiftool: Pick<ExifToolProcess, 'readBinaryTag'>;
+  convertHeic: ConvertHeic;
+  locateFfmpeg(): string;
+}
+
+export interface MediaPreviewRequest {
+  path: string;
+  outputPath: string;
+  maxPixels: number;
+  /** A finished preview of a larger size: much cheaper than the file itself. */
+  larger: string | null;
+  epsBasedAi: boolean;
+  isImage: boolean;
+}
+
+export type RenderMediaPreview = (request: MediaPreviewRequest) => Promise<void>;
+
+/** Turns any media file into one JPEG with the right tool for its kind; fails when none could. */
+export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMediaPreview {
+  const createPreview: VectorTools['createPreview'] = (path, outputPath, maxPixels) =>
+    createImagePreview(path, outputPath, maxPixels, tools.convertHeic);
+  const vectorTools = { exiftool: tools.exiftool, createPreview };
+
+  return async ({ path, outputPath, maxPixels, larger, epsBasedAi, isImage }) => {
+    if (larger) return createPreview(larger, outputPath, maxPixels);
+    const extension = extname(path).toLowerCase();
+    const drawsVector = extension === '.eps' || epsBasedAi || (extension === '.ai' && process.platform !== 'darwin');
+    if (drawsVector && (await renderVector(path, outputPath, maxPixels, vectorTools))) return;
+    if (extension === '.ai') {
+      const warn = (error: unknown) =>
+        console.warn(`Quick Look could not render AI preview for ${basename(path)}: ${errorText(error)}`);
+      if (await throughQuickLook(path, outputPath, maxPixels, vectorTools, 'ferlane-ai-preview-', warn)) return;
+    }
+    if (isImage) return createPreview(path, outputPath, maxPixels);
+    if (extension === '.eps' || extension === '.ai') throw new Error('No program here can draw this file.');
+    await createImagePreviewFromBuffer(await firstFrame(path, tools.locateFfmpeg()), outputPath, maxPixels);
+  };
+}
+
+/** A video's first picture, which also stands in for the system's file thumbnails. */
+async function firstFrame(path: string, ffmpeg: string): Promise<Buffer> {
+  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-i', path, '-map', '0:v:0'];
+  const output = ['-frames:v', '1', '-f', 'image2pipe', '-vcodec', 'mjpeg', '-q:v', '2', 'pipe:1'];
+  const { stdout } = await runProgram(ffmpeg, [...input, ...output], {
+    timeoutMs: 30_000,
+    maxOutputBytes: 64 * 1024 * 1024,
+  });
+  return stdout;
+}

@@ -1,0 +1,133 @@
+import { access, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { PreviewUrl } from '../../../shared/records/preview.ts';
+import { MEDIA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { errorText } from '../assets/error-text.ts';
+import type { VectorCompanionFinder } from './companion-finder.ts';
+import { imageWorkload } from './image-dimensions.ts';
+import type { RenderMediaPreview } from './media-preview.ts';
+import { type FileState, fileKey, findLargerPreview, pipelineFor } from './preview-cache.ts';
+import { createPreviewConsumers, resultOrAbort } from './preview-consumers.ts';
+import type { ThumbnailQueue } from './thumbnail-queue.ts';
+import type { PreviewTimer, PreviewTrace } from './timing.ts';
+import { isEpsBasedIllustrator } from './vector-size.ts';
+
+export interface PreviewOptions {
+  signal?: AbortSignal | undefined;
+  /** Somebody looks at an empty place: ahead of all background work. */
+  interactive?: boolean;
+  background?: boolean;
+}
+
+export interface MediaPreviews {
+  /** The cached picture of a media file at one of the fixed sizes; null when there can be none. Never fails. */
+  getCachedMediaPreview(path: unknown, maxPixels: number, options?: PreviewOptions): Promise<PreviewUrl | null>;
+  /** The pictures being made, by key. */
+  jobs: ReadonlyMap<string, Promise<PreviewUrl | null>>;
+}
+
+interface Dependencies {
+  folder: string;
+  queue: ThumbnailQueue;
+  render: RenderMediaPreview;
+  findCompanion: VectorCompanionFinder;
+  isShuttingDown(): boolean;
+  timer: PreviewTimer;
+}
+
+/** One shared job for each picture, which any number of callers can join and leave. */
+export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
+  const { folder, queue, isShuttingDown, findCompanion, timer } = dependencies;
+  const jobs = new Map<string, Promise<PreviewUrl | null>>();
+  const consumers = createPreviewConsumers();
+
+  const find = async (path: string, maxPixels: number, options: PreviewOptions, trace: PreviewTrace) => {
+    const shown = (await findCompanion(path)) ?? path;
+    const state = await stat(shown);
+    if (!state.isFile()) return null;
+    const epsBasedAi = await isEpsBasedIllustrator(shown);
+    const pipeline = pipelineFor(shown, epsBasedAi);
+    const key = fileKey(shown, state, maxPixels, pipeline);
+    const cached = join(folder, `${key}.jpg`);
+    if (await exists(cached)) {
+      trace.outcome = 'hit';
+      return pathToFileURL(cached).href;
+    }
+    trace.outcome = 'generated';
+    const release = consumers.join(key, options);
+    try {
+      const job =
+        jobs.get(key) ?? startJob(key, { path: shown, state, maxPixels, pipeline, epsBasedAi, cached, trace });
+      return await resultOrAbort(job, options.signal);
+    } finally {
+      release();
+    }
+  };
+
+  const startJob = (key: string, picture: Picture) => {
+    const job = queueJob(key, picture).finally(() => {
+      if (jobs.get(key) === job) jobs.delete(key);
+    });
+    jobs.set(key, job);
+    return job;
+  };
+
+  const queueJob = async (key: string, picture: Picture) => {
+    const { path, state, maxPixels, pipeline } = picture;
+    const larger = await findLargerPreview(folder, path, state, maxPixels, pipeline);
+    const { isImage, large } = larger ? { isImage: true, large: false } : await imageWorkload(path);
+    return queue.add({
+      path,
+      large,
+      isInteractive: () => consumers.interactive(key),
+      // A job that has started always finishes: its picture serves later callers.
+      run: async () => (consumers.has(key) ? make(picture, larger, isImage, dependencies) : null),
+    });
+  };
+
+  return {
+    jobs,
+    getCachedMediaPreview: async (path, maxPixels, options = {}) => {
+      if (options.signal?.aborted || isShuttingDown() || typeof path !== 'string') return null;
+      if (!MEDIA_EXTENSIONS.has(extname(path).toLowerCase())) return null;
+      const label = `px=${maxPixels}${options.background ? ' bg' : ''}`;
+      return timer.preview(path, label, (trace) => find(path, maxPixels, options, trace).catch(() => null));
+    },
+  };
+}
+
+interface Picture {
+  path: string;
+  state: FileState;
+  maxPixels: number;
+  pipeline: string;
+  epsBasedAi: boolean;
+  cached: string;
+  /** Of the request that began the work. */
+  trace: PreviewTrace;
+}
+
+async function make(picture: Picture, larger: string | null, isImage: boolean, dependencies: Dependencies) {
+  const { path, maxPixels, epsBasedAi, cached } = picture;
+  const [temporary, started] = [`${cached}.part.jpg`, performance.now()];
+  try {
+    await mkdir(dependencies.folder, { recursive: true });
+    await dependencies.render({ path, outputPath: temporary, maxPixels, larger, epsBasedAi, isImage });
+    picture.trace.renderMs = performance.now() - started;
+    if (dependencies.isShuttingDown()) return null;
+    await rename(temporary, cached);
+    return pathToFileURL(cached).href;
+  } catch (error) {
+    console.warn(`Unable to create media preview for ${basename(path)}: ${errorText(error)}`);
+    return null;
+  } finally {
+    await rm(temporary, { force: true }).catch(() => {});
+  }
+}
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );

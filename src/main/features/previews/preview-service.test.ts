@@ -1,0 +1,145 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import { createPageMessages } from '../../ipc/page-messages.ts';
+import { findEpsCompanions, findSvgCompanions } from '../assets/files/vector-companions.ts';
+import { createPreviewService } from './preview-service.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'ferlane-previews-'));
+const userData = join(folder, 'profile');
+const state = { quitting: false };
+const desktop = createMemoryDesktop();
+const window = desktop.windows.create({ width: 1, height: 1, title: '' });
+const caller = { window, isMainFrame: true, url: '' };
+const service = createPreviewService({
+  userData,
+  appRoot: folder,
+  exiftool,
+  messages: createPageMessages(desktop.windows),
+  locateFfmpeg: () => 'ffmpeg',
+  isShuttingDown: () => state.quitting,
+  findEpsCompanions,
+  findSvgCompanions,
+});
+const at = (name: string) => join(folder, name);
+const photo = async (name: string, width = 1200, height = 800) => {
+  await sharp({ create: { width, height, channels: 3, background: '#3366aa' } }).toFile(at(name));
+  return at(name);
+};
+const sizeOf = async (url: string | null) => {
+  const { width, height } = await sharp(fileURLToPath(url ?? '')).metadata();
+  return [width, height];
+};
+
+beforeAll(() =>
+  build({
+    entryPoints: ['src/main/features/previews/heic.worker.ts'],
+    outdir: join(folder, 'src/main/features/previews'),
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+    outExtension: { '.js': '.js' },
+  }),
+);
+afterAll(async () => {
+  await exiftool.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('every kind of file gets a picture of the size asked for', async () => {
+  await photo('photo.jpg');
+  writeFileSync(
+    at('drawing.svg'),
+    '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"><rect width="900" height="300"/></svg>',
+  );
+  writeFileSync(
+    at('plain.eps'),
+    '%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 1000 500\n0 0 1000 500 rectfill showpage\n',
+  );
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=1280x720:d=0.2', at('clip.mp4')]);
+  execFileSync('heif-enc', [await photo('source.jpg', 640, 480), '-o', at('phone.heic')], { stdio: 'ignore' });
+  const thumbnail = async (name: string) => sizeOf(await service.handlers.getThumbnail(caller, at(name), 100));
+  expect(await thumbnail('photo.jpg')).toEqual([480, 320]);
+  expect(await thumbnail('drawing.svg')).toEqual([480, 160]);
+  expect(await thumbnail('plain.eps')).toEqual([480, 240]);
+  expect(await thumbnail('clip.mp4')).toEqual([480, 270]);
+  expect(await thumbnail('phone.heic')).toEqual([480, 360]);
+  expect(await sizeOf(await service.handlers.getHeicPreview(caller, at('phone.heic')))).toEqual([640, 480]);
+});
+
+test('a broken file is null and a warning, a cancelled request null without work', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  writeFileSync(at('broken.jpg'), 'no picture');
+  expect(await service.handlers.getThumbnail(caller, at('broken.jpg'), 480)).toBeNull();
+  expect(warn.mock.calls.join()).toContain('Unable to create media preview for broken.jpg');
+  warn.mockRestore();
+  const answer = service.handlers.getThumbnail(caller, await photo('late.png'), 480, null, 'r1');
+  service.handlers.cancelThumbnail(caller, 'r1');
+  expect(await answer).toBeNull();
+});
+
+test("the program's own metadata writes keep the pictures, other changes make new ones", async () => {
+  const path = await photo('kept.jpg');
+  const before = statSync(path);
+  const first = await service.getCachedMediaPreview(path, 480, { interactive: true });
+  utimesSync(path, new Date(), new Date(2020, 1, 1));
+  await service.preserveMetadataPreviews(path, before, statSync(path));
+  const made = readdirSync(join(userData, 'thumbnails')).length;
+  expect(await service.getCachedMediaPreview(path, 480)).not.toBe(first);
+  expect(readdirSync(join(userData, 'thumbnails'))).toHaveLength(made);
+});
+
+test("a camera's embedded picture is there at once, upright", async () => {
+  const path = await photo('camera.jpg', 900, 600);
+  await photo('embedded.jpg', 160, 107);
+  execFileSync('exiftool', [
+    '-q',
+    '-overwrite_original',
+    '-Orientation#=6',
+    `-ThumbnailImage<=${at('embedded.jpg')}`,
+    path,
+  ]);
+  expect(await sizeOf(await service.handlers.getThumbnailPlaceholder(caller, path))).toEqual([107, 160]);
+  expect(await service.handlers.getThumbnailPlaceholder(caller, await photo('exported.jpg'))).toBeNull();
+});
+
+test('one playback copy serves all who wait, each with its own progress', async () => {
+  const source = at('master.mov');
+  const pattern = ['-f', 'lavfi', '-i', 'testsrc=s=2048x1200:d=0.5'];
+  execFileSync('ffmpeg', ['-v', 'error', ...pattern, '-c:v', 'prores', source]);
+  const play = (id: string) => service.handlers.getVideoPlayback(caller, source, id);
+  const [first, second] = await Promise.all([play('a'), play('b')]);
+  expect(second).toBe(first);
+  const probe = [
+    '-v',
+    'error',
+    '-select_streams',
+    'v',
+    '-show_entries',
+    'stream=codec_name,width,height',
+    '-of',
+    'csv=p=0',
+  ];
+  expect(execFileSync('ffprobe', [...probe, fileURLToPath(first)], { encoding: 'utf8' }).trim()).toBe('h264,1920,1124');
+  const ready = (desktop.control.windows[0]?.sent ?? []).filter(
+    ({ args: [progress] }) => (progress as { phase?: string })?.phase === 'ready',
+  );
+  expect(ready.map(({ args: [progress] }) => (progress as { requestId: string }).requestId).sort()).toEqual(['a', 'b']);
+  await expect(service.handlers.getVideoPlayback(caller, at('photo.jpg'), '')).rejects.toThrow(
+    'A supported video file',
+  );
+});
+
+test('from the first quit request on nothing new starts', async () => {
+  state.quitting = true;
+  expect(await service.handlers.getDisplayPreview(caller, at('photo.jpg'), 960)).toBeNull();
+  state.quitting = false;
+});

@@ -1,0 +1,157 @@
+import { createHash } from 'node:crypto';
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join, resolve } from 'node:path';
+import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
+import type { Library } from '../../persistence/operations.ts';
+import { hashFile } from '../../platform/hash-file.ts';
+import { errorCode, errorText } from '../assets/error-text.ts';
+import { chooseBuildVolume } from './build-volume.ts';
+import { type UploadCopy, UploadCopyError } from './upload-copy.ts';
+
+const BUILDING = '-building-';
+const HIDDEN_PREFIX = '.ferlane-silent-upload-';
+
+interface Dependencies {
+  /** The cache, kept over restarts. */
+  folder: string;
+  getDatabase(): Pick<Library, 'getRetainedUploadSourcePaths'> | null;
+  locateFfmpeg(): string;
+}
+
+export interface SilentCopies {
+  /** A copy of the video without sound, its picture untouched; null for other files. */
+  createSilentVideoUploadCopy(path: string, sourceFingerprint: string): Promise<UploadCopy | null>;
+  /** Deletes the cached copies that no open upload needs. Never fails. */
+  cleanupUnusedSilentVideoCopies(): Promise<void>;
+  /** Ends running copies; their uploads fail. */
+  stop(): void;
+}
+
+export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Dependencies): SilentCopies {
+  const builds = new Map<string, Promise<UploadCopy>>();
+  const stopping = new AbortController();
+  const startedAt = Date.now();
+
+  const build = async (key: string, path: string, fingerprint: string): Promise<UploadCopy> => {
+    const cached = await readCached(join(folder, key), path, fingerprint);
+    if (cached) return cached;
+    await mkdir(folder, { recursive: true });
+    const besideSource = (await chooseBuildVolume(folder, path)) === 'source';
+    const directory = await mkdtemp(
+      besideSource ? join(dirname(path), HIDDEN_PREFIX) : join(folder, `${key}${BUILDING}`),
+    );
+    try {
+      const copy = await copyWithoutSound(path, fingerprint, directory, locateFfmpeg(), stopping.signal);
+      return besideSource ? { ...copy, reusable: false } : await keep(copy, join(folder, key), path, fingerprint);
+    } catch (error) {
+      await rm(directory, { recursive: true, force: true });
+      throw buildFailure(error);
+    }
+  };
+
+  /** Folders of a build that a killed program left behind are older than this process. */
+  const isLeftover = async (name: string) =>
+    name.includes(BUILDING) && (await stat(join(folder, name))).mtimeMs < startedAt;
+
+  const isUnused = async (name: string, retained: ReadonlySet<string>) => {
+    if (name.includes(BUILDING)) return isLeftover(name);
+    if (builds.has(name)) return false;
+    const { sourcePath } = await readManifest(join(folder, name));
+    return typeof sourcePath !== 'string' || !retained.has(resolve(sourcePath));
+  };
+
+  return {
+    createSilentVideoUploadCopy: async (path, sourceFingerprint) => {
+      if (!VIDEO_EXTENSIONS.has(extname(path).toLowerCase())) return null;
+      const key = createHash('sha256')
+        .update(`${resolve(path)}\0${sourceFingerprint}`)
+        .digest('hex');
+      const running = builds.get(key) ?? build(key, path, sourceFingerprint).finally(() => builds.delete(key));
+      builds.set(key, running);
+      return running;
+    },
+    cleanupUnusedSilentVideoCopies: async () => {
+      const database = getDatabase();
+      if (!database) return;
+      const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+        if (error.code !== 'ENOENT') console.warn('Unable to inspect silent upload copies:', errorText(error));
+        return [];
+      });
+      const retained = new Set(database.getRetainedUploadSourcePaths().map((path) => resolve(path)));
+      for (const entry of entries.filter((found) => found.isDirectory())) {
+        try {
+          if (await isUnused(entry.name, retained)) await rm(join(folder, entry.name), { recursive: true });
+        } catch (error) {
+          console.warn('Unable to clean silent upload copy:', errorText(error));
+        }
+      }
+    },
+    stop: () => stopping.abort(),
+  };
+}
+
+interface Manifest {
+  sourcePath: unknown;
+  sourceFingerprint: unknown;
+  size: unknown;
+  fingerprint: unknown;
+}
+
+async function readManifest(directory: string): Promise<Partial<Manifest>> {
+  const manifest: unknown = JSON.parse(await readFile(join(directory, 'manifest.json'), 'utf8'));
+  return typeof manifest === 'object' && manifest !== null ? manifest : {};
+}
+
+async function readCached(directory: string, path: string, sourceFingerprint: string): Promise<UploadCopy | null> {
+  try {
+    const manifest = await readManifest(directory);
+    const copy = join(directory, basename(path));
+    const { size } = await stat(copy);
+    const { fingerprint } = manifest;
+    const isSame = manifest.sourcePath === resolve(path) && manifest.sourceFingerprint === sourceFingerprint;
+    if (!isSame || size === 0 || size !== manifest.size) return null;
+    if (typeof fingerprint !== 'string' || fingerprint.length !== 64) return null;
+    return { directory, path: copy, size, fingerprint, reusable: true };
+  } catch {
+    return null;
+  }
+}
+
+async function copyWithoutSound(
+  source: string,
+  sourceFingerprint: string,
+  directory: string,
+  ffmpeg: string,
+  signal: AbortSignal,
+): Promise<UploadCopy> {
+  const path = join(directory, basename(source));
+  const streams = ['-map', '0:v:0', '-c:v', 'copy', '-an', '-sn', '-dn', '-map_metadata', '0', '-map_chapters', '0'];
+  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', source];
+  await runProgram(ffmpeg, [...input, ...streams, path], { maxOutputBytes: 4 * 1024 * 1024, signal });
+  const { size } = await stat(path);
+  if (size === 0) throw new Error('FFmpeg created an empty video copy.');
+  if ((await hashFile(source)) !== sourceFingerprint) {
+    throw new Error('Source video changed while preparing the upload copy.');
+  }
+  return { directory, path, size, fingerprint: await hashFile(path) };
+}
+
+/** The finished folder comes into place whole. */
+async function keep(copy: UploadCopy, target: string, source: string, sourceFingerprint: string): Promise<UploadCopy> {
+  const { size, fingerprint } = copy;
+  const manifest = { sourcePath: resolve(source), sourceFingerprint, size, fingerprint } satisfies Manifest;
+  await writeFile(join(copy.directory, 'manifest.json'), JSON.stringify(manifest));
+  await rm(target, { recursive: true, force: true });
+  await rename(copy.directory, target);
+  return { ...copy, directory: target, path: join(target, basename(copy.path)), reusable: true };
+}
+
+function buildFailure(error: unknown): UploadCopyError {
+  const text = error instanceof ProgramError ? error.stderr.trim() || error.message : errorText(error);
+  if (['ENOSPC', 'EDQUOT'].includes(errorCode(error)) || /no space left|disk quota/i.test(text)) {
+    const message = 'Not enough disk space to prepare this video upload. Free disk space, then retry this upload.';
+    return new UploadCopyError(message, 'insufficient-disk-space');
+  }
+  return new UploadCopyError(`Could not remove audio from the upload copy: ${text}`, 'video-audio-processing');
+}

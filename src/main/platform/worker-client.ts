@@ -1,0 +1,49 @@
+import { Worker } from 'node:worker_threads';
+
+/** What a worker script receives and answers. */
+export interface WorkerQuestion<Q> {
+  id: number;
+  question: Q;
+}
+export type WorkerAnswer<A> = { id: number; answer: A } | { id: number; error: string };
+
+/**
+ * Asks a script on a thread of its own, which starts with the first question and never keeps the program
+ * alive. When the thread dies, its open questions fail and the next one starts a new thread.
+ */
+export function createWorkerClient<Q, A>(script: string, workerData?: unknown): (question: Q) => Promise<A> {
+  let current: ReturnType<typeof start<Q, A>> | null = null;
+  return (question) => {
+    current ??= start<Q, A>(script, workerData, () => {
+      current = null;
+    });
+    return current(question);
+  };
+}
+
+function start<Q, A>(script: string, workerData: unknown, onEnd: () => void): (question: Q) => Promise<A> {
+  const waiting = new Map<number, { resolve(answer: A): void; reject(error: Error): void }>();
+  let lastId = 0;
+  const worker = new Worker(script, { workerData });
+  worker.unref();
+  const end = (error: Error) => {
+    onEnd();
+    for (const { reject } of waiting.values()) reject(error);
+    waiting.clear();
+  };
+  worker.on('error', end);
+  worker.on('exit', (code) => end(new Error(`A worker ended with code ${code}.`)));
+  worker.on('message', (message: WorkerAnswer<A>) => {
+    const asked = waiting.get(message.id);
+    waiting.delete(message.id);
+    if (waiting.size === 0) worker.unref();
+    if ('error' in message) asked?.reject(new Error(message.error));
+    else asked?.resolve(message.answer);
+  });
+  return (question) =>
+    new Promise((resolve, reject) => {
+      const id = ++lastId;
+      waiting.set(id, { resolve, reject });
+      worker.postMessage({ id, question } satisfies WorkerQuestion<Q>);
+    });
+}

@@ -1,0 +1,17 @@
+import { parentPort } from 'node:worker_threads';
+import type { WorkerAnswer, WorkerQuestion } from './worker-client.ts';
+
+/** The worker's side of `createWorkerClient`: answers each question, one after another. */
+export function answerQuestions<Q, A>(answerTo: (question: Q) => A | Promise<A>): void {
+  let previous: Promise<unknown> = Promise.resolve();
+  parentPort?.on('message', ({ id, question }: WorkerQuestion<Q>) => {
+    previous = previous.then(async () => {
+      const reply = (message: WorkerAnswer<A>) => parentPort?.postMessage(message);
+      try {
+        reply({ id, answer: await answerTo(question) });
+      } catch (error) {
+        reply({ id, error: error instanceof Error ? error.message : String(error) });
+      }
+    });
+  });
+}

@@ -37,7 +37,8 @@ export function visibleMediaEntries(entries: readonly Dirent[]): Dirent[] {
   return files.filter((entry) => {
     const extension = extensionOf(entry.name);
     if (entry.name.startsWith('.') || !MEDIA_EXTENSIONS.has(extension)) return false;
-    return !EPS_PREVIEW_EXTENSIONS.includes(extension) || !vectors.has(fileStem(entry));
+    const isCompanion = vectors.size > 0 && EPS_PREVIEW_EXTENSIONS.includes(extension) && vectors.has(fileStem(entry));
+    return !isCompanion;
   });
 }
 

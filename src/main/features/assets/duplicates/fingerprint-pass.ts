@@ -14,7 +14,7 @@ export interface FingerprintOptions extends StageProgress {
 /** By path. A file that cannot be read has none. */
 export type Fingerprints = Map<string, string>;
 
-/** Answers the fingerprints of a list of records. */
+/** Answers the fingerprints that the library does not hold yet. */
 export type CreateFingerprints = (
   assets: readonly AssetRecord[],
   scan: ScanContext,
@@ -43,26 +43,28 @@ export function createFingerprinter(getDatabase: GetDatabase, locateFfmpeg: () =
     scan: ScanContext,
     { offset, total, counter, forceRecompute = false }: FingerprintOptions,
   ): Promise<Fingerprints> {
-    const found: Fingerprints = new Map();
+    const computed: Fingerprints = new Map();
     const waiting = [...assets];
     const work = async () => {
       for (let asset = waiting.shift(); asset && !scan.isCancelled(); asset = waiting.shift()) {
-        const stored = forceRecompute ? null : storedFingerprint(asset);
-        const fingerprint = stored ?? (await computeFingerprint(asset).catch(warnOf(asset)));
-        if (fingerprint) found.set(asset.path, fingerprint);
+        if (forceRecompute || !isStored(asset)) {
+          const fingerprint = await computeFingerprint(asset).catch(warnOf(asset));
+          if (fingerprint) computed.set(asset.path, fingerprint);
+        }
         counter.value += 1;
         scan.events.progress('fingerprinting', Math.min(offset + counter.value, total), total);
       }
     };
     await Promise.all(Array.from({ length: WORKERS }, work));
-    return found;
+    return computed;
   }
 
-  function storedFingerprint({ path, size, modified }: AssetRecord): string | null {
+  /** Whether the library holds the fingerprint of the file as it is now. */
+  function isStored({ path, size, modified }: AssetRecord): boolean {
     const stored = getDatabase()?.getStoredFingerprint(path);
-    const isValid =
-      stored?.version === FINGERPRINT_VERSION && stored.file_size_bytes === size && stored.modified_at === modified;
-    return isValid ? stored.fingerprint : null;
+    return (
+      stored?.version === FINGERPRINT_VERSION && stored.file_size_bytes === size && stored.modified_at === modified
+    );
   }
 }
 

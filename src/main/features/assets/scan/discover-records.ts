@@ -49,11 +49,20 @@ export async function discoverRecords(
 
 /** Looks up the companions of many vector files in one listing. */
 function companionFinder(listing: readonly Dirent[]): (path: string) => VectorCompanions | null {
+  let names: Map<string, string[]> | null = null;
+  return (path) => {
+    if (!isVector(path)) return null;
+    names ??= namesByStem(listing);
+    return companionsAmong(path, names.get(stemOf(path)) ?? []);
+  };
+}
+
+function namesByStem(listing: readonly Dirent[]): Map<string, string[]> {
   const names = new Map<string, string[]>();
   for (const entry of listing) {
     if (!entry.isFile()) continue;
     const stem = stemOf(entry.name);
     names.set(stem, [...(names.get(stem) ?? []), entry.name]);
   }
-  return (path) => (isVector(path) ? companionsAmong(path, names.get(stemOf(path)) ?? []) : null);
+  return names;
 }

@@ -34,13 +34,14 @@ export interface BatchProgress extends StageProgress {
 export type StartReading = (records: readonly AssetRecord[], scan: ScanContext, progress: BatchProgress) => FreshReads;
 
 export function createFreshReader(readers: MediaReaders, createFingerprints: CreateFingerprints): StartReading {
+  // Shared by all batches: the tags are parsed on this thread, which must stay free for the pages.
+  const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
   return (records, scan, progress) => {
     const { events, release } = holdEvents(scan.events);
     const embedded = readEmbeddedMetadata(records, { ...scan, events }, progress);
     const fingerprints = createFingerprints(records, { ...scan, events }, { ...progress, forceRecompute: true });
     // Nobody may be waiting yet when one of them fails.
     for (const reading of [embedded, fingerprints]) reading.catch(() => {});
-    const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
     const read = (record: AssetRecord): [string, FreshFile] => {
       const technical = inDetailSlot(async () => (scan.isCancelled() ? null : readTechnicalDetails(record, readers)));
       return [record.path, followReading(technical, findPlace(record, technical, embedded))];

@@ -1,0 +1,165 @@
+import { link, mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import sharp from 'sharp';
+import type { DesktopWindow } from '../src/desktop/types.ts';
+import { createAssetService } from '../src/main/features/assets/asset-service.ts';
+import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
+import { createSlots } from '../src/main/features/assets/saves/write-slots.ts';
+import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/groups.ts';
+import { createEmbeddedMetadata } from '../src/main/features/metadata/embedded.ts';
+import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts';
+import { readTechnicalMetadata } from '../src/main/features/metadata/technical.ts';
+import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
+import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts';
+import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
+import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
+import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
+import { makePhotos } from '../tools/sample-library.ts';
+import type { BenchRow } from './library.ts';
+
+const PHOTOS = 600;
+const MANY_FILES = 20_000;
+/** ExifTool would need minutes for all of them: it reads these, and its time is scaled. */
+const READ_BY_EXIFTOOL = 1200;
+const SAVES = 200;
+const WINDOW = { id: 1, isDestroyed: () => false } as DesktopWindow;
+const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
+
+/** Scans and saves, each beside the tools that do the bulk of the work, alone over the same files. */
+export async function run(print: (row: BenchRow) => void): Promise<void> {
+  const root = await mkdtemp(join(tmpdir(), 'ferlane-bench-'));
+  const library = new AssetDatabase(join(root, 'ferlane.sqlite'));
+  const service = createService(library);
+  let longestPause = 0;
+  const measured = async (work: () => unknown) => {
+    const delays = monitorEventLoopDelay({ resolution: 2 });
+    delays.enable();
+    const time = await milliseconds(work);
+    delays.disable();
+    longestPause = Math.max(longestPause, delays.max / 1e6);
+    return time;
+  };
+  const load = (folder: string) => service.handlers.assets.loadDirectory(CALLER, folder, 'bench', 100);
+  try {
+    const folder = join(root, 'photos');
+    const photos = await makePhotos(folder, PHOTOS);
+
+    const scan = await measured(() => load(folder));
+    const exiftool = await milliseconds(() => readTags(photos));
+    const libvips = await milliseconds(() => drawSmallPictures(photos));
+    print(compared(`Scanning ${PHOTOS} new photos`, scan, Math.max(exiftool, libvips), 'at most 1.3'));
+
+    const many = join(root, 'many');
+    const files = await growLibrary(library, photos, many);
+    const rescan = await measured(() => load(many));
+    const scaled =
+      (await milliseconds(() => readTags(files.slice(0, READ_BY_EXIFTOOL)))) * (MANY_FILES / READ_BY_EXIFTOOL);
+    print(compared('Scanning 20,000 unchanged files', rescan, scaled, 'at most 0.05'));
+
+    const records = library.getAssetsUnderDirectory(folder);
+    const saves = await measured(() => saveAll(service, records.slice(0, SAVES)));
+    const writes = await milliseconds(() => writeAll(records.slice(SAVES, 2 * SAVES)));
+    print(compared(`Saving the metadata of ${SAVES} photos into them`, saves, writes, 'at most 1.2'));
+
+    print({ figure: 'Longest pause of the main thread', value: inMs(longestPause), goal: 'at most 50 ms' });
+    print({ figure: 'Peak memory', value: `${Math.round(process.resourceUsage().maxRSS / 1024)} MB` });
+  } finally {
+    library.close();
+    await rm(root, { recursive: true, force: true });
+  }
+}
+
+function createService(library: InstanceType<typeof AssetDatabase>) {
+  const translate = (text: string) => text;
+  const dialogs = { messageBox: async () => ({ response: 2, checkboxChecked: true }), openFolder: async () => null };
+  const windows = { focused: () => null };
+  return createAssetService({
+    getDatabase: () => library,
+    // What the pages are told is put into words as for a real one.
+    messages: {
+      to: (...message) => void JSON.stringify(message.slice(1)),
+      toAll: (...message) => void JSON.stringify(message),
+    },
+    dialogs,
+    clipboard: { writeText: async () => {} },
+    embedded: createEmbeddedMetadata({ dialogs, windows, translate, preserveMetadataPreviews: async () => {} }),
+    readers: {
+      readTechnicalMetadata,
+      readVideoTechnicalMetadata: async () => ({}),
+      reverseGeocode: async () => 'Porto',
+    },
+    translate,
+    getLanguage: () => 'en',
+    getSettings: () => ({}),
+    saveSetting: () => {},
+    locateFfmpeg: () => 'ffmpeg',
+    isAudioSilent: async () => null,
+  });
+}
+
+async function readTags(paths: readonly string[]): Promise<void> {
+  for (const batch of groupsOf(SCAN_BATCH_SIZE, paths)) await readTagsOfMany(batch, EMBEDDED_TAGS);
+}
+
+async function drawSmallPictures(paths: readonly string[]): Promise<void> {
+  const oneOfFive = createSlots(5);
+  await Promise.all(paths.map((path) => oneOfFive(() => sharp(path).rotate().resize(192, 192).raw().toBuffer())));
+}
+
+/** A folder of many files that the library knows: the photos again, each under many names. */
+async function growLibrary(
+  library: InstanceType<typeof AssetDatabase>,
+  photos: string[],
+  folder: string,
+): Promise<string[]> {
+  await mkdir(folder);
+  const known = new Map(
+    library.getAssetsUnderDirectory(join(photos[0] ?? '', '..')).map((asset) => [asset.path, asset]),
+  );
+  const copies: AssetRecord[] = [];
+  for (let n = 0; n < MANY_FILES; n++) {
+    const photo = photos[n % photos.length] ?? '';
+    const path = join(folder, `copy_${n}.jpg`);
+    await link(photo, path);
+    copies.push({ ...(known.get(photo) as AssetRecord), id: path, path, name: basename(path) });
+  }
+  for (const batch of groupsOf(SCAN_BATCH_SIZE, copies)) {
+    library.inOneCommit(() => {
+      library.registerAssets(batch);
+      for (const { path } of batch) library.saveFingerprint(path, '0'.repeat(64), FINGERPRINT_VERSION);
+    });
+  }
+  return copies.map(({ path }) => path);
+}
+
+const newMetadata = ({ name }: AssetRecord): AssetMetadata => ({
+  title: `A quiet street in the morning light, ${name}`,
+  description: 'Quiet street in the morning',
+  keywords: ['street', 'morning', 'tree', 'façade', 'туман', '夕暮れ'],
+});
+
+async function saveAll(service: ReturnType<typeof createService>, records: AssetRecord[]): Promise<void> {
+  const save = (record: AssetRecord) =>
+    service.handlers.metadata.saveAssetMetadata(CALLER, { ...record, metadata: newMetadata(record) });
+  for (const result of await Promise.all(records.map(save))) if (!result.ok) throw new Error(result.error);
+}
+
+async function writeAll(records: AssetRecord[]): Promise<void> {
+  const exiftool = createExifTool();
+  for (const record of records) await exiftool.writeTags(record.path, writtenTags(newMetadata(record)));
+  await exiftool.close();
+}
+
+async function milliseconds(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+function compared(figure: string, value: number, reference: number, goal: string): BenchRow {
+  return { figure, value: inMs(value), reference: inMs(reference), ratio: (value / reference).toFixed(3), goal };
+}
+
+const inMs = (time: number): string => `${Math.round(time)} ms`;

@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import type { CardThumbnails } from './card-thumbnails.ts';
+import { type CardThumbnails, pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { cardKey, type DrawnCards, setData } from './drawn-cards.ts';
 import { type GridMetrics, groupIntoRows, measureGrid, rowHeight } from './justified-rows.ts';
@@ -17,7 +17,10 @@ export function createCardLayout(
   { state }: Pick<WorkspaceContext, 'state'>,
   deps: Pick<GalleryDependencies, 'grid' | 'assetWorkspace'>,
   cards: DrawnCards,
-  thumbnails: Pick<CardThumbnails, 'prioritizeStarted' | 'restartObservers' | 'observeThumbnail'>,
+  thumbnails: Pick<
+    CardThumbnails,
+    'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'requestNearbyAgain'
+  >,
 ) {
   const filledRows = new WeakSet<Element>();
   const boxes = new WeakMap<Element, string>();
@@ -34,7 +37,7 @@ export function createCardLayout(
   function renderLightGrid(list: AssetRecord[]): void {
     const metrics = measureAfresh();
     thumbnails.prioritizeStarted();
-    thumbnails.restartObservers();
+    thumbnails.prepareObservers();
     const known = takeKnownCards(new Set(list.map(cardKey)));
     const onScreen = firstOnScreen([...known.values()]);
     const kept: HTMLElement[] = [];
@@ -53,9 +56,10 @@ export function createCardLayout(
     footers.replace(startingWith(onScreen, kept));
     list.forEach((asset, position) => {
       const card = page[position];
-      const image = card?.querySelector('img');
+      const image = card && pictureIn(card);
       if (card && image) thumbnails.observeThumbnail(image, asset, card);
     });
+    thumbnails.requestNearbyAgain();
   }
 
   /** Cards lie one below the other, so a few looks find the first that reaches into the screen. */
@@ -127,8 +131,8 @@ export function createCardLayout(
     boxes.set(card, box);
     card.style.width = width === null ? '' : `${width}px`;
     card.style.containIntrinsicHeight = `auto ${Math.round(height) + FOOTER_HEIGHT}px`;
-    const media = card.querySelector<HTMLElement>('.asset-media');
-    if (!media) return;
+    const media = card.firstElementChild;
+    if (!(media instanceof HTMLElement)) return;
     media.style.height = `${height}px`;
     media.style.flexBasis = `${height}px`;
   }

@@ -20,6 +20,10 @@ export function createCardThumbnails(
   let loader: ThumbnailLoader | null = null;
   let nearby: IntersectionObserver | null = null;
   let faraway: IntersectionObserver | null = null;
+  let observedMargin = '';
+  /** The cards close enough to need their pictures. */
+  const near = new Set<Element>();
+  const requested = new WeakMap<HTMLImageElement, AssetRecord>();
   let upgradeTimer: ReturnType<typeof setTimeout> | null = null;
 
   function scheduler(): ThumbnailLoader {
@@ -37,6 +41,7 @@ export function createCardThumbnails(
       pixelsFor: wantedTier,
       unavailable: images.markImagePreviewUnavailable,
     });
+    listenToPictures(started);
     assetWorkspace.addEventListener('scroll', started.prioritize, { passive: true });
     window.addEventListener('beforeunload', started.dispose, { once: true });
     return started;
@@ -48,23 +53,47 @@ export function createCardThumbnails(
   }
 
   function requestCardThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void {
+    requested.set(image, asset);
     scheduler().request(image, asset, card);
   }
 
-  /** Begins a rendering: what is observed from now on replaces what was observed before. */
-  function restartObservers(inFilmstrip = false): void {
+  /** Before a rendering: the margins follow the gallery's height. */
+  function prepareObservers(inFilmstrip = false): void {
     const { assetWorkspace: root } = deps;
     const height = Math.max(1, root.clientHeight);
+    const margin = `${height} ${inFilmstrip}`;
+    if (margin === observedMargin) return;
+    observedMargin = margin;
     nearby?.disconnect();
     faraway?.disconnect();
+    near.clear();
     nearby = new IntersectionObserver(requestNearby, { root, ...margins(height * 0.25, inFilmstrip) });
     faraway = new IntersectionObserver(releaseFaraway, { root, ...margins(height * 0.5, inFilmstrip) });
   }
 
   function requestNearby(entries: IntersectionObserverEntry[]): void {
     for (const { isIntersecting, target } of entries) {
-      const [image, asset] = isIntersecting ? pictureOf(target) : [];
-      if (image && asset?.path) requestCardThumbnail(image, asset, target as HTMLElement);
+      if (isIntersecting) requestIn(target);
+      else near.delete(target);
+    }
+  }
+
+  function requestIn(card: Element): void {
+    near.add(card);
+    const [image, asset] = pictureOf(card);
+    if (image && asset?.path) requestCardThumbnail(image, asset, card as HTMLElement);
+  }
+
+  const isRequested = (card: Element) => {
+    const [image, asset] = pictureOf(card);
+    return !image || requested.get(image) === asset;
+  };
+
+  /** After a rendering: cards that stayed may stand for another version of their file now. */
+  function requestNearbyAgain(): void {
+    for (const card of near) {
+      if (!card.isConnected) near.delete(card);
+      else if (!isRequested(card)) requestIn(card);
     }
   }
 
@@ -77,7 +106,7 @@ export function createCardThumbnails(
 
   function pictureOf(card: Element): [HTMLImageElement | null, AssetRecord | undefined] {
     const { assetIndex, showcaseIndex } = (card as HTMLElement).dataset;
-    return [card.querySelector('img'), state.assets.items[Number(assetIndex ?? showcaseIndex)]];
+    return [pictureIn(card), state.assets.items[Number(assetIndex ?? showcaseIndex)]];
   }
 
   /** The card is observed, not its picture: hiding a failed one must not end its retries. */
@@ -89,14 +118,26 @@ export function createCardThumbnails(
     }
     nearby?.observe(card);
     faraway?.observe(card);
-    image.onerror = () => scheduler().decodeFailed(image);
-    image.onload = () => {
-      scheduler().decoded(image);
-      if (card.classList.contains('showcase-thumb')) return;
-      actions.setCardMediaRatio(card, image);
-      const [, current] = pictureOf(card);
-      if (current) requestCardThumbnail(image, current, card);
+  }
+
+  /** These events do not bubble, but one listener for thousands of pictures sees them on their way down. */
+  function listenToPictures({ decoded, decodeFailed }: ThumbnailLoader): void {
+    const listen = (name: 'load' | 'error', take: (image: HTMLImageElement, card: HTMLElement) => void) => {
+      const listener = ({ target }: Event) => {
+        const card = target instanceof HTMLImageElement && target.closest<HTMLElement>('.asset-card, .showcase-thumb');
+        if (card) take(target, card);
+      };
+      deps.grid.addEventListener(name, listener, { capture: true });
     };
+    listen('error', decodeFailed);
+    listen('load', (image, card) => {
+      decoded(image);
+      if (card.classList.contains('showcase-thumb')) return;
+      const [, asset] = pictureOf(card);
+      // The small picture inside a camera's file often has another shape, with black bars.
+      if (image.dataset.loadedPixels || !asset?.technical?.width) actions.setCardMediaRatio(card, image);
+      if (asset) requestCardThumbnail(image, asset, card);
+    });
   }
 
   /** Asks for sharper pictures where cards have grown, once the size has settled. */
@@ -121,10 +162,18 @@ export function createCardThumbnails(
     requestCardThumbnail,
     prioritizeThumbnailQueue: () => scheduler().prioritize(),
     prioritizeStarted: () => loader?.prioritize(),
-    restartObservers,
+    prepareObservers,
+    requestNearbyAgain,
     observeThumbnail,
     scheduleVisiblePreviewUpgrade,
   };
+}
+
+/** A card's picture; none while it plays a video. */
+export function pictureIn(card: Element): HTMLImageElement | null {
+  const box = card.classList.contains('asset-card') ? card.firstElementChild : card;
+  for (const child of box?.children ?? []) if (child instanceof HTMLImageElement) return child;
+  return null;
 }
 
 /** A filmstrip scrolls inside the page, so its neighbours need a margin of their own. */

@@ -3,6 +3,7 @@ import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import { assetDisplayRatio, assetTagText } from './asset-texts.ts';
 import { renderFooter } from './card-footer.ts';
+import { pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 
 interface DrawnCard {
@@ -59,7 +60,7 @@ export function createDrawnCards(
     setData(card, 'colorGroupId', asset.metadata?.colorGroupId ?? '');
     if (card.title !== asset.name) card.title = asset.name;
     card.classList.toggle('video', asset.isVideo);
-    const image = card.querySelector('img');
+    const image = pictureIn(card);
     if (image) {
       setData(image, 'assetIndex', String(index));
       if (image.alt !== asset.name) image.alt = asset.name;
@@ -76,8 +77,8 @@ export function createDrawnCards(
   }
 
   function updateFooter(card: Element, asset: AssetRecord): void {
-    const present = card.querySelector(':scope > .asset-delivery');
-    if (!present) return;
+    const present = card.lastElementChild;
+    if (!present?.classList.contains('asset-delivery')) return;
     const fresh = renderCardDelivery(asset);
     if (footers.get(fresh) !== footers.get(present)) present.replaceWith(fresh);
   }

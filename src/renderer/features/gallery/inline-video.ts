@@ -58,6 +58,7 @@ export function createInlineVideo(
     const video = element('video', { controls: true, playsInline: true, preload: 'metadata' });
     fallback.enableVideoProxyFallback(video, asset);
     video.src = imageUrl(asset);
+    card.querySelector('.missing-asset-placeholder')?.remove();
     image.replaceWith(video);
     video.addEventListener('loadedmetadata', () => actions.setCardMediaRatio(card, video));
     for (const name of ['play', 'pause', 'ended']) video.addEventListener(name, () => showPlaying(card, video));

@@ -5,7 +5,7 @@ import { element } from '../../runtime/elements.ts';
 import { type AssetIndex, assetIndex, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { assetDisplayRatio } from './asset-texts.ts';
-import type { CardThumbnails } from './card-thumbnails.ts';
+import { type CardThumbnails, pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { setData, updateTag } from './drawn-cards.ts';
 import { placeChildren } from './place-children.ts';
@@ -20,7 +20,10 @@ export type Showcase = ReturnType<typeof createShowcase>;
 export function createShowcase(
   { api, state, actions }: WorkspaceContext,
   deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection'>,
-  thumbnails: Pick<CardThumbnails, 'prioritizeStarted' | 'restartObservers' | 'observeThumbnail'>,
+  thumbnails: Pick<
+    CardThumbnails,
+    'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'requestNearbyAgain'
+  >,
   images: Pick<PreviewImages, 'loadDisplayImage'>,
   { enableVideoProxyFallback }: Pick<VideoFallback, 'enableVideoProxyFallback'>,
 ) {
@@ -30,7 +33,7 @@ export function createShowcase(
   function renderLightShowcase(list: AssetRecord[]): void {
     const { grid } = deps;
     thumbnails.prioritizeStarted();
-    thumbnails.restartObservers(true);
+    thumbnails.prepareObservers(true);
     shown = list;
     if (list.length === 0) {
       grid.replaceChildren(element('p', { className: 'asset-grid-empty' }, ui('No assets to display')));
@@ -41,7 +44,7 @@ export function createShowcase(
     const active = state.assets.items[state.selection.index] ?? list[0];
     state.selection.index = (active && indexes.get(active)) ?? state.selection.index;
     const isNew = !hero() || !filmstrip();
-    if (isNew) grid.replaceChildren(createHero(), element('div', { className: 'showcase-filmstrip' }));
+    if (isNew) grid.replaceChildren(createHero(), createFilmstrip());
     if (active) showInHero(active);
     fillFilmstrip(list, indexes);
     if (isNew) showActiveThumb();
@@ -119,29 +122,33 @@ export function createShowcase(
       if (wanted.has(button.dataset.assetKey ?? '')) present.set(button.dataset.assetKey, button);
       else button.remove();
     }
+    const model = element(
+      'button',
+      { type: 'button', className: 'showcase-thumb' },
+      element('img', { decoding: 'async', draggable: false }),
+    );
     const buttons = list.map((asset) => {
-      const button = present.get(assetKey(asset)) ?? createThumb(asset);
+      const button = present.get(assetKey(asset)) ?? (model.cloneNode(true) as HTMLElement);
+      setData(button, 'assetKey', assetKey(asset));
       updateThumb(button, asset, indexes.get(asset) ?? -1);
       return button;
     });
     placeChildren(strip, buttons);
     list.forEach((asset, position) => {
       const button = buttons[position];
-      const image = button?.querySelector('img');
+      const image = button && pictureIn(button);
       if (button && image) thumbnails.observeThumbnail(image, asset, button);
     });
+    thumbnails.requestNearbyAgain();
   }
 
-  function createThumb(asset: AssetRecord): HTMLElement {
-    const button = element(
-      'button',
-      { type: 'button', className: 'showcase-thumb', 'data-asset-key': assetKey(asset) },
-      element('img', { decoding: 'async', draggable: false }),
-    );
-    button.addEventListener('click', (event) => {
-      deps.applyAssetSelection(assetIndex(Number(button.dataset.showcaseIndex)), event);
+  function createFilmstrip(): HTMLElement {
+    const strip = element('div', { className: 'showcase-filmstrip' });
+    strip.addEventListener('click', (event) => {
+      const button = (event.target as Element).closest<HTMLElement>('.showcase-thumb');
+      if (button) deps.applyAssetSelection(assetIndex(Number(button.dataset.showcaseIndex)), event);
     });
-    return button;
+    return strip;
   }
 
   return { renderLightShowcase, showInHero, showcaseMedia, loadShowcaseVideoPoster };
@@ -160,7 +167,7 @@ function updateThumb(button: HTMLElement, asset: AssetRecord, index: number): vo
   if (button.title !== asset.name) button.title = asset.name;
   const width = `${Math.round(THUMB_HEIGHT * Math.min(2.5, Math.max(0.5, assetDisplayRatio(asset))))}px`;
   if (button.style.width !== width) button.style.width = width;
-  const image = button.querySelector('img');
+  const image = pictureIn(button);
   if (!image) return;
   setData(image, 'assetIndex', String(index));
   if (image.alt !== asset.name) image.alt = asset.name;

@@ -1,5 +1,5 @@
-const SLICE_MS = 8;
-const FIRST_SLICE = 120;
+const SLICE_MS = 6;
+const FIRST_SLICE = 40;
 
 /**
  * Works through many items without holding up the page: a screen full at once, the others a few

@@ -34,7 +34,7 @@ export function createVideoFallback(
     video.addEventListener('play', () => noteStart(video, asset), { signal });
     video.addEventListener('loadedmetadata', () => switchIfOnlyHeard(video, asset), { signal });
     video.addEventListener('pause', () => notePause(video), { signal });
-    video.addEventListener('loadeddata', () => setVideoProxyStatus(video, ''), { signal });
+    video.addEventListener('loadeddata', () => clearStatus(video), { signal });
   }
 
   function hideMissingVideo(video: HTMLVideoElement, asset: AssetRecord): void {
@@ -116,6 +116,12 @@ export function setVideoProxyStatus(video: HTMLVideoElement, message: string): v
 
 export function videoNeedsCompatiblePlayback(asset: AssetRecord): boolean {
   return /prores/i.test(asset.technical?.codec ?? '');
+}
+
+/** The file's own first frame says nothing about the copy that is still being made. */
+function clearStatus(video: HTMLVideoElement): void {
+  const isWaitingForCopy = video.dataset.proxyAttempted === 'true' && video.dataset.usingProxy !== 'true';
+  if (!isWaitingForCopy) setVideoProxyStatus(video, '');
 }
 
 async function playCopy(video: HTMLVideoElement, url: string): Promise<void> {

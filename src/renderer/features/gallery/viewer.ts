@@ -27,14 +27,14 @@ export function createViewer(
     const image = element('img', { alt: asset.name, draggable: false });
     const media = element('div', { className: 'original-media' }, image);
     const zoom = createImageZoom(dialog, media, image);
-    const source = needsGeneratedImagePreview(asset) ? ui('Rendered preview') : ui('Original resolution');
+    const source = element('span', { className: 'original-source' }, ui('Original resolution'));
     dialog.classList.remove('zoomed');
     dialog.replaceChildren(
       element(
         'div',
         { className: 'original-toolbar' },
         ownWords(asset.name, 'original-name'),
-        element('span', { className: 'original-source' }, source),
+        source,
         zoom.controls,
         closeButton(dialog, ui('Close original view')),
       ),
@@ -43,11 +43,16 @@ export function createViewer(
     state.inspector.originalImageFitObserver?.disconnect();
     state.inspector.originalImageFitObserver = zoom.observer;
     openViewer(dialog);
-    void loadPicture(asset, image, dialog);
+    void loadPicture(asset, image, dialog, source);
   }
 
   /** The file itself where the page can decode it, else what the main process renders of it. */
-  async function loadPicture(asset: AssetRecord, image: HTMLImageElement, dialog: HTMLDialogElement): Promise<void> {
+  async function loadPicture(
+    asset: AssetRecord,
+    image: HTMLImageElement,
+    dialog: HTMLDialogElement,
+    source: HTMLElement,
+  ): Promise<void> {
     const isShown = () => image.isConnected && dialog.open;
     const giveUp = () => {
       if (isShown()) image.replaceWith(element('p', { className: 'original-unavailable' }, unavailableText()));
@@ -59,7 +64,10 @@ export function createViewer(
       if (url) image.src = url;
       else giveUp();
     };
-    const render = () => show(api.getDisplayPreview(asset.path, LARGEST_PREVIEW));
+    const render = () => {
+      source.textContent = ui('Rendered preview');
+      return show(api.getDisplayPreview(asset.path, LARGEST_PREVIEW));
+    };
     if (needsGeneratedImagePreview(asset)) {
       await render();
     } else if (isHeicAsset(asset)) {

@@ -43,3 +43,14 @@ function isCheckbox(control: FormControl): control is HTMLInputElement {
 export function isBeingTyped(control: Element | null): boolean {
   return control instanceof HTMLElement && control === document.activeElement && control.dataset.navDirty !== undefined;
 }
+
+/**
+ * What was selected whole stays so, an empty field included: what is typed next replaces the text, also
+ * when that text came a moment before the first letter.
+ */
+export function keepSelected(control: FormControl, fill: () => void): void {
+  const isText = !(control instanceof HTMLSelectElement) && control === document.activeElement;
+  const isWhole = isText && control.selectionStart === 0 && control.selectionEnd === control.value.length;
+  fill();
+  if (isWhole) control.select();
+}

@@ -116,6 +116,19 @@ describe('an edit that is being saved', () => {
     expect(page.state.assets.items[0]).toMatchObject({ metadata: { title: 'New' }, size: 7 });
   });
 
+  it('is not undone by an earlier one when the record was replaced in between', () => {
+    const page = stage([photo('a.jpg', { keywords: ['sea'] })]);
+    const add = (keyword: string) => {
+      const [asset] = page.state.assets.items as [AssetRecord];
+      page.edits.edit(asset, ({ metadata }) => ({ keywords: [...(metadata?.keywords ?? []), keyword] }));
+      void page.persistAssetMetadata(asset);
+    };
+    add('fog');
+    page.state.assets.items[0] = photo('a.jpg', { keywords: ['sea'] });
+    add('sky');
+    expect(page.sent.at(-1)?.metadata?.keywords).toEqual(['sea', 'fog', 'sky']);
+  });
+
   it.each([
     [{ ok: false, error: 'Disk full' }, 'Metadata save failed for a.jpg: Disk full'],
     [{ ok: false }, 'Metadata save failed for a.jpg: Unknown error'],

@@ -80,13 +80,20 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
 
   return {
     edit(asset, change) {
+      // Earlier edits first: this copy of the record may lack them.
+      layOver(asset);
       const patch = applyChange(asset, change);
       // Over details still to come the change itself must run again; otherwise its outcome is enough.
       const lasting: MetadataChange = asset.detailsLoaded === false ? change : () => patch;
       if (patch) remember(asset, { change: lasting, fields: Object.keys(patch) });
       return patch;
     },
-    note: (asset, change) => remember(asset, { change, fields: Object.keys(change(asset) ?? {}) }),
+    note(asset, change) {
+      const fields = Object.keys(change(asset) ?? {});
+      layOver(asset);
+      applyChange(asset, change);
+      remember(asset, { change, fields });
+    },
     layOver: (asset) => layOver(asset),
     layOverAgain(asset) {
       held.delete(asset);

@@ -1,6 +1,13 @@
+import {
+  drawnItems,
+  focusItem,
+  indexOfItem,
+  isShowcase,
+  neighbour,
+  rowsOf,
+} from '../features/selection/drawn-items.ts';
 import type { SelectionController } from '../features/selection/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
-import { assetIndex } from '../runtime/keys.ts';
 import type { ShortcutId } from './shortcut-definitions.ts';
 
 export interface InspectorNavigationDependencies
@@ -19,9 +26,6 @@ const DIRECTIONS = {
 } as const satisfies Partial<Record<ShortcutId, Direction>>;
 
 const TYPING_PLACES = 'input, textarea, select, [contenteditable]:not([contenteditable="false"]), dialog[open]';
-
-/** Cards whose tops differ by less stand in one row. */
-const SAME_ROW_PX = 4;
 
 /**
  * Lets the user step to another asset while writing in the inspector. Runs before every other key handler;
@@ -68,22 +72,20 @@ function navigate(
   direction: Direction,
 ): void {
   deps.commitPendingInspectorEditBeforeAssetNavigation();
-  const isShowcase = deps.grid.classList.contains('showcase-view');
-  const items = [...deps.grid.querySelectorAll<HTMLElement>(isShowcase ? '.showcase-thumb' : '.asset-card')];
-  const current = items.findIndex((item) => indexOf(item) === state.selection.index);
-  if (current < 0) return;
+  const items = drawnItems(deps.grid);
+  const current = items.find((item) => indexOfItem(item) === state.selection.index);
+  if (!current) return;
   take(event);
 
   const next = isSideways(direction)
-    ? neighbour(items, current, direction === 'ArrowLeft' ? -1 : 1, isShowcase)
+    ? neighbour(items, current, direction === 'ArrowLeft' ? -1 : 1, isShowcase(deps.grid))
     : nearestInNextRow(items, current, direction === 'ArrowUp' ? -1 : 1);
   if (!next) return;
-  deps.applyAssetSelection(assetIndex(indexOf(next)));
+  deps.applyAssetSelection(indexOfItem(next));
   for (const control of document.querySelectorAll<HTMLElement>('#metadata-panel [data-nav-dirty]')) {
     delete control.dataset.navDirty;
   }
-  next.focus({ preventScroll: true });
-  next.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  focusItem(next);
 }
 
 function take(event: KeyboardEvent): void {
@@ -91,26 +93,17 @@ function take(event: KeyboardEvent): void {
   event.stopImmediatePropagation();
 }
 
-const indexOf = (item: HTMLElement) => Number(item.dataset.assetIndex ?? item.dataset.showcaseIndex);
 const isSideways = (direction: Direction) => direction === 'ArrowLeft' || direction === 'ArrowRight';
 
-function neighbour(items: HTMLElement[], current: number, step: number, isRound: boolean): HTMLElement | undefined {
-  const next = current + step;
-  return items[isRound ? (next + items.length) % items.length : next];
+/** The item of the row above or below whose centre is nearest; of two equally near ones the left. */
+function nearestInNextRow(items: HTMLElement[], current: HTMLElement, step: number): HTMLElement | undefined {
+  const rows = rowsOf(items);
+  const members = rows[rows.findIndex((row) => row.includes(current)) + step];
+  const distance = (item: HTMLElement) => Math.abs(centreOf(item) - centreOf(current));
+  return members?.reduce((best, item) => (distance(item) < distance(best) ? item : best));
 }
 
-/** The item of the row above or below whose centre is nearest; of two equally near ones the left. */
-function nearestInNextRow(items: HTMLElement[], current: number, step: number): HTMLElement | undefined {
-  const places = items.map((item) => item.getBoundingClientRect());
-  const rows: { top: number; members: number[] }[] = [];
-  for (const [index, { top }] of places.entries()) {
-    const row = rows.find((known) => Math.abs(known.top - top) < SAME_ROW_PX);
-    if (row) row.members.push(index);
-    else rows.push({ top, members: [index] });
-  }
-  const centre = (index: number) => (places[index]?.left ?? 0) + (places[index]?.width ?? 0) / 2;
-  const distance = (index: number) => Math.abs(centre(index) - centre(current));
-  const members = rows[rows.findIndex(({ members }) => members.includes(current)) + step]?.members ?? [];
-  const nearest = members.reduce((best, index) => (distance(index) < distance(best) ? index : best), members[0] ?? -1);
-  return items[nearest];
+function centreOf(item: HTMLElement): number {
+  const { left, width } = item.getBoundingClientRect();
+  return left + width / 2;
 }

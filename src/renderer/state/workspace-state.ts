@@ -67,7 +67,8 @@ export interface WorkspaceState {
     startupScanRequest: string | null;
     /**
      * Paths saved here or announced by a metadata update since the scan request began: what the page
-     * holds of them is newer than what the scan read. Emptied when a scan request starts.
+     * holds of them is newer than what the scan read. Emptied when a scan request starts;
+     * `mergeScanResult` puts them into the list that a finished scan answered.
      */
     changedPaths: Set<string>;
   };
@@ -97,8 +98,25 @@ export interface WorkspaceState {
   };
 }
 
-/** The rubber band in progress; the selection controller knows the rest of its fields. */
+/** The rubber band in progress. */
 export interface DragSelection {
   pointerId: number;
-  [detail: string]: unknown;
+  /** The press in the window, and in the scrolled content of the workspace. */
+  startX: number;
+  startY: number;
+  startContentX: number;
+  startContentY: number;
+  /** The pointer's last place in the window. */
+  pointerX: number;
+  pointerY: number;
+  /** What was selected and active at the press, in which list. */
+  base: ReadonlySet<AssetIndex>;
+  previousSelected: AssetIndex;
+  items: AssetRecord[];
+  /** The pointer has travelled far enough to draw a box. */
+  moved: boolean;
+  box: HTMLElement;
+  /** The next step of scrolling at the edge. */
+  frame: number | null;
+  lastInspectorIndex: AssetIndex | null;
 }

@@ -1,27 +1,84 @@
-// Temporary: selects one asset, until the selection of many is written.
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import type { AssetIndex } from '../../runtime/keys.ts';
-import type { ShellParts } from '../../shell/shell-parts.ts';
+import { type AssetIndex, assetIndex } from '../../runtime/keys.ts';
+import type { GalleryController } from '../gallery/types.ts';
+import type { MetadataController } from '../metadata/types.ts';
+import { dragSelectedAssets } from './asset-drag.ts';
+import { createDetachedSelection } from './detached-selection.ts';
+import { drawnItems, indexOfItem, isShowcase } from './drawn-items.ts';
+import { commitPendingEdit } from './pending-edit.ts';
+import { createRubberBand } from './rubber-band.ts';
+import { markSelection } from './selection-marks.ts';
+import { type Selection, select } from './selection-rules.ts';
+import type { SelectionController, SelectionModifiers } from './types.ts';
 
-export function createSelectionController({ actions, state }: WorkspaceContext, deps: ShellParts) {
-  const syncInspectorSelectionUI = (index: AssetIndex) => {
-    for (const item of deps.grid.querySelectorAll<HTMLElement>('.asset-card, .showcase-thumb')) {
-      item.classList.toggle('selected', Number(item.dataset.assetIndex ?? item.dataset.showcaseIndex) === index);
-    }
-  };
+/** Live accessors: each value is read when it is used. */
+export interface SelectionDependencies
+  extends Pick<GalleryController, 'showInHero'>,
+    Pick<MetadataController, 'saveMetadataForAsset'> {
+  grid: HTMLElement;
+  /** The scrolling region around the grid. */
+  assetWorkspace: HTMLElement;
+  inspectorPopout: boolean;
+}
+
+/** Six moves a second: a held arrow key stays readable. */
+const ARROW_INTERVAL_MS = 1000 / 6;
+
+export function createSelectionController(context: WorkspaceContext, deps: SelectionDependencies): SelectionController {
+  const { state, actions } = context;
+  const { assets, selection } = state;
+  let lastArrowMove = Number.NEGATIVE_INFINITY;
+
+  const mark: SelectionController['syncInspectorSelectionUI'] = (index, indexes) =>
+    markSelection(state, deps.grid, index, indexes);
+
+  function take(chosen: Selection): void {
+    Object.assign(selection, chosen);
+    mark(chosen.index, chosen.indexes);
+  }
+
+  function applyAssetSelection(index: AssetIndex, modifiers?: SelectionModifiers): void {
+    take(select(selection, index, modifiers, () => drawnItems(deps.grid).map(indexOfItem)));
+    if (isShowcase(deps.grid)) showActiveAsset();
+    actions.renderInspector();
+  }
+
+  function showActiveAsset(): void {
+    const asset = assets.items[selection.index];
+    if (asset) deps.showInHero(asset);
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const thumb = deps.grid.querySelector(`.showcase-thumb[data-showcase-index="${selection.index}"]`);
+    thumb?.scrollIntoView({ behavior: isCalm ? 'auto' : 'smooth', block: 'nearest', inline: 'nearest' });
+  }
+
   return {
-    syncInspectorSelectionUI,
-    applyAssetSelection(index: AssetIndex): void {
-      Object.assign(state.selection, { index, anchor: index, indexes: new Set([index]) });
-      syncInspectorSelectionUI(index);
+    applyAssetSelection,
+
+    selectAllAssets() {
+      const indexes = new Set(assets.items.map((_, position) => assetIndex(position)));
+      const index = indexes.has(selection.index) ? selection.index : assetIndex(0);
+      take({ index, anchor: index, indexes });
       actions.renderInspector();
     },
-    commitPendingInspectorEditBeforeAssetNavigation(): void {
-      const edited = document.querySelector<HTMLElement>('#metadata-panel [data-nav-dirty]');
-      const asset = state.assets.items[state.selection.index];
-      if (edited && asset) deps.saveMetadataForAsset(asset);
+
+    startAssetDrag(event, index) {
+      if (!selection.indexes.has(index)) applyAssetSelection(index);
+      dragSelectedAssets(state, event);
     },
-    restoreDetachedInspectorSelection: () => false,
-    applyPendingInspectorSelection: () => false,
+
+    allowAssetArrowNavigation(event) {
+      const now = performance.now();
+      if (now - lastArrowMove < ARROW_INTERVAL_MS) {
+        event.preventDefault();
+        return false;
+      }
+      lastArrowMove = now;
+      return true;
+    },
+
+    syncInspectorSelectionUI: mark,
+    commitPendingInspectorEditBeforeAssetNavigation: () => commitPendingEdit(state, deps),
+    ...createRubberBand(context, deps, mark),
+    ...createDetachedSelection(context, deps, mark),
   };
 }

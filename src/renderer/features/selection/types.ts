@@ -5,9 +5,14 @@ export type SelectionModifiers = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrl
 /** Owns every change of the gallery's selection. */
 export interface SelectionController {
   applyAssetSelection(index: AssetIndex, modifiers?: SelectionModifiers): void;
+  /** The whole list, also what filters hide and what is not drawn yet. */
+  selectAllAssets(): void;
   commitPendingInspectorEditBeforeAssetNavigation(): void;
   startAssetDrag(event: DragEvent, index: AssetIndex): void;
+  /** False for a press that comes too soon after the last accepted one; it is swallowed. */
   allowAssetArrowNavigation(event: KeyboardEvent): boolean;
+  /** Starts the rubber band; the caller decides whether the press may. */
+  startDragSelection(event: PointerEvent): void;
   updateDragSelection(event: PointerEvent): void;
   finishDragSelection(event: PointerEvent): void;
   scrollDragSelection(): void;

@@ -1,0 +1,57 @@
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element } from '../../runtime/elements.ts';
+import type { ViewControlsDependencies } from './view-controls.ts';
+
+/** The number of selected assets, and the sort and filter menus below their buttons. One menu is open at most. */
+export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: ViewControlsDependencies): void {
+  const { view } = state;
+  const header = deps.$('.header-actions');
+  const [sortButton, filterButton] = header?.querySelectorAll<HTMLButtonElement>('.secondary') ?? [];
+  if (!header || !sortButton || !filterButton) return;
+  const sortMenu = element('div', { className: 'popover asset-popover sort-popover', hidden: true });
+  const filterMenu = element('div', { className: 'popover asset-popover filter-popover', hidden: true });
+  const selectionCount = element('span', { className: 'selection-count', role: 'status', hidden: true });
+  const menus = new Map([
+    [sortButton, sortMenu],
+    [filterButton, filterMenu],
+  ]);
+  header.prepend(selectionCount);
+  header.append(sortMenu, filterMenu);
+  Object.assign(view, { sortButton, filterButton, sortMenu, filterMenu, selectionCount });
+  deps.syncSortMenu();
+  actions.syncFilterMenu();
+
+  function show(shown: HTMLElement | null): void {
+    for (const menu of menus.values()) menu.hidden = menu !== shown;
+    tellWhichIsOpen();
+  }
+
+  function tellWhichIsOpen(): void {
+    for (const [button, menu] of menus) button.setAttribute('aria-expanded', String(!menu.hidden));
+  }
+
+  for (const [button, menu] of menus) {
+    button.setAttribute('aria-haspopup', 'dialog');
+    button.addEventListener('click', () => {
+      const isOpening = menu.hidden;
+      if (isOpening && menu === filterMenu) actions.syncFilterMenu();
+      show(isOpening ? menu : null);
+    });
+    menu.addEventListener('click', (event) => {
+      // An entry may be drawn anew by its own click and would then seem to lie outside.
+      event.stopPropagation();
+      tellWhichIsOpen();
+    });
+  }
+  tellWhichIsOpen();
+  document.addEventListener('click', ({ target }) => {
+    if (!(target instanceof Node && header.contains(target))) show(null);
+  });
+  header.addEventListener('keydown', (event) => {
+    const open = [...menus].find(([, menu]) => !menu.hidden);
+    if (event.key !== 'Escape' || !open) return;
+    event.stopPropagation();
+    show(null);
+    open[0].focus();
+  });
+}

@@ -1,0 +1,35 @@
+import { element } from '../../runtime/elements.ts';
+import type { WorkspaceState } from '../../state/workspace-state.ts';
+
+/** Fills the drag with the selected assets; one without any file is refused. */
+export function dragSelectedAssets(
+  { assets, selection, workspace }: Pick<WorkspaceState, 'assets' | 'selection' | 'workspace'>,
+  event: DragEvent,
+): void {
+  const dragged = [...selection.indexes].flatMap((index) => assets.items[index] ?? []).filter(({ path }) => path);
+  workspace.draggedAssetPaths = dragged.map(({ path }) => path);
+  const { dataTransfer } = event;
+  if (dragged.length === 0 || !dataTransfer) {
+    event.preventDefault();
+    return;
+  }
+  dataTransfer.effectAllowed = 'move';
+  dataTransfer.setData('application/x-asset-paths', JSON.stringify(workspace.draggedAssetPaths));
+  dataTransfer.setData('text/plain', dragged.map(({ name }) => name).join(', '));
+  showDragPicture(dataTransfer, event.target, dragged.length);
+}
+
+/** A small picture of the asset under the pointer, with the number of all that follow it. */
+function showDragPicture(transfer: DataTransfer, source: EventTarget | null, count: number): void {
+  const image = source instanceof Element ? source.querySelector('img') : null;
+  const picture = element(
+    'div',
+    { className: count > 1 ? 'drag-picture drag-pile' : 'drag-picture' },
+    image?.naturalWidth ? element('img', { src: image.currentSrc, decoding: 'sync', alt: '' }) : null,
+    count > 1 && element('span', { translate: 'no' }, String(count)),
+  );
+  document.body.append(picture);
+  transfer.setDragImage(picture, -12, -12);
+  // It has to stand in the page only while the browser takes its likeness.
+  setTimeout(() => picture.remove());
+}

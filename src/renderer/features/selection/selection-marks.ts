@@ -1,0 +1,23 @@
+import type { AssetIndex } from '../../runtime/keys.ts';
+import { ui } from '../../runtime/text.ts';
+import type { WorkspaceState } from '../../state/workspace-state.ts';
+import { drawnItems, indexOfItem } from './drawn-items.ts';
+
+/** Marks what is drawn, and tells how many are selected. Only items whose mark changes are touched. */
+export function markSelection(
+  { view }: Pick<WorkspaceState, 'view'>,
+  grid: HTMLElement,
+  active: AssetIndex,
+  indexes: ReadonlySet<AssetIndex>,
+): void {
+  for (const item of drawnItems(grid)) {
+    const index = indexOfItem(item);
+    item.classList.toggle('selected', index === active);
+    item.classList.toggle('multi-selected', index !== active && indexes.has(index));
+  }
+  const count = view.selectionCount;
+  if (!count) return;
+  count.hidden = indexes.size < 2;
+  const text = ui`${indexes.size} selected`;
+  if (count.textContent !== text) count.textContent = text;
+}

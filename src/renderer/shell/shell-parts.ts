@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
-import type { FolderLibrary } from '../features/folders/types.ts';
+import type { FolderLibrary, MoveConfirmation } from '../features/folders/types.ts';
 import type { ThumbnailRequest } from '../features/gallery/thumbnail-loader.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { MetadataController } from '../features/metadata/types.ts';
@@ -14,6 +14,7 @@ export interface ShellParts
     FolderLibrary,
     GalleryController,
     MetadataController,
+    MoveConfirmation,
     SelectionController {
   assetWorkspace: HTMLElement;
   thumbnailQueue: ThumbnailRequest[];

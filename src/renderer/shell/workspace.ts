@@ -51,8 +51,7 @@ export function initialize(context: WorkspaceContext): void {
   createAssetInput(context, live);
   add(createInspectorSync(context, live));
   createToReviseQueue(context, live);
-  const move = add(createMoveConfirmation(context, live));
-  move.bindHandlers();
+  add(createMoveConfirmation(context, live));
   add(createLayoutPreferences(context, page.shell, page.workspace));
 
   page.addFolder.addEventListener('click', () => void live.openFolder());

@@ -1,44 +1,45 @@
-// Temporary: opens the folder that was open last, until the folder library is written.
-import type { FolderNode, FolderScanResult } from '../../../shared/records/folder.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { assetIndex } from '../../runtime/keys.ts';
-import type { ShellParts } from '../../shell/shell-parts.ts';
+import { createFolderAdding } from './add-folder.ts';
+import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import { createEditingQueue } from './editing-queue.ts';
+import { createFolderAvailability } from './folder-availability.ts';
+import { createFolderCounts } from './folder-counts.ts';
+import { isSameOrInside } from './folder-paths.ts';
+import { allFolders, findFolderList, findSubfolder } from './folder-search.ts';
+import { createFolderStore } from './folder-store.ts';
+import { createFolderTitles } from './folder-titles.ts';
+import { createFolderTree } from './folder-tree.ts';
+import { createFolderOpening } from './open-folder.ts';
+import { createMoveRefresh } from './refresh-after-move.ts';
+import { createFolderRemoval } from './remove-folder.ts';
+import { createScanRequests } from './scan-requests.ts';
+import { createToReviseSaves } from './to-revise-saves.ts';
+import { createToReviseView } from './to-revise-view.ts';
+import type { FolderLibrary } from './types.ts';
 
-export function createFoldersController({ state }: WorkspaceContext, deps: ShellParts) {
-  const { scan, selection, workspace } = state;
-  const showDirectoryTitle = (directory: string) => {
-    const title = deps.$('#folder-title');
-    if (title) title.textContent = directory.split(/[\\/]/).at(-1) ?? directory;
-  };
-  const findSubfolder = (folders: FolderNode[], directory: string): FolderNode | null => {
-    for (const folder of folders) {
-      const found = folder.path === directory ? folder : findSubfolder(folder.children ?? [], directory);
-      if (found) return found;
-    }
-    return null;
-  };
-  return {
-    renderFavoritesBase: () => {},
-    renderFolderTree: () => {},
-    openFolder: async () => {},
-    beginFolderLoading: () => {},
-    endFolderLoading: () => {},
+/** The sidebar's folders, and everything that opens one. Making it changes nothing. */
+export function createFoldersController(context: WorkspaceContext, deps: FoldersDependencies): FolderLibrary {
+  const { workspace } = context.state;
+  // The parts call each other through this record, which is complete before any of them runs.
+  const library = {} as FolderParts;
+  return Object.assign(library, {
+    findFolderList: (...[folders, directory]: Parameters<FolderLibrary['findFolderList']>) =>
+      findFolderList(folders, directory),
     findSubfolder,
-    showDirectoryTitle,
-    startScanRequest(): string {
-      scan.activeScanRequest = String(Number(scan.activeScanRequest) + 1);
-      Object.assign(scan, { scanComplete: false, scanHasVisibleAssets: false });
-      state.paging.visibleLimit = deps.assetBatchSizeForViewport();
-      return scan.activeScanRequest;
-    },
-    async applyDirectory(result: FolderScanResult): Promise<boolean> {
-      const first = assetIndex(0);
-      state.assets.items = result.assets;
-      workspace.currentDirectory = result.directory;
-      Object.assign(selection, { index: first, anchor: first, indexes: new Set([first]) });
-      showDirectoryTitle(result.directory);
-      deps.finishDirectoryRender();
-      return true;
-    },
-  };
+    isSameOrInside,
+    allAddedFolders: () => allFolders(workspace.addedFolders),
+    ...createScanRequests(context, deps),
+    ...createFolderStore(context, deps),
+    ...createFolderTitles(context, deps),
+    ...createFolderCounts(context, deps, library),
+    ...createFolderAvailability(context, library),
+    ...createFolderTree(context, deps, library),
+    ...createEditingQueue(context, deps, library),
+    ...createFolderOpening(context, deps, library),
+    ...createFolderAdding(context, deps, library),
+    ...createFolderRemoval(context, deps, library),
+    ...createMoveRefresh(context, deps, library),
+    ...createToReviseSaves(context, deps),
+    ...createToReviseView(context, library),
+  } satisfies FolderParts);
 }

@@ -1,10 +1,81 @@
-// Temporary: notices go to the console until toasts and the move dialog are written.
+import type { FileMove } from '../../../shared/records/asset.ts';
+import type { MoveResult } from '../../../shared/records/folder.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { ui } from '../../runtime/text.ts';
+import { lastSegment } from './folder-paths.ts';
+import { createMoveDialog } from './move-dialog.ts';
+import { createToasts } from './toasts.ts';
+import type { FolderLibrary, MoveConfirmation } from './types.ts';
 
-export function createMoveConfirmation(_context: WorkspaceContext, _deps: object) {
-  return {
-    bindHandlers: () => {},
-    showMoveToast: (message: string) => console.info(message),
-    showUndoToast: (message: string) => console.info(message),
-  };
+declare module '../../runtime/context.ts' {
+  interface WorkspaceExtensions {
+    /** Shows a short message. */
+    ferlaneNotify?: Toasts['showMoveToast'];
+  }
 }
+
+/** Moves assets to another folder after asking, and shows the page's messages. */
+export function createMoveConfirmation(
+  { api, extensions, state }: WorkspaceContext,
+  deps: Pick<FolderLibrary, 'findSubfolder' | 'refreshAfterAssetMove'>,
+): MoveConfirmation & ReturnType<typeof createToasts> {
+  const { assets, move, workspace } = state;
+  const toasts = createToasts();
+  extensions.ferlaneNotify = toasts.showMoveToast;
+  const dialog = createMoveDialog({
+    confirm: () => void moveAssets(),
+    close: () => {
+      move.pendingMove = null;
+    },
+  });
+
+  function openMoveConfirmation(dragged: string[], destination: string): void {
+    const paths = [...new Set(dragged)];
+    if (paths.length === 0) return;
+    move.pendingMove = { paths, destination };
+    const names = new Map(assets.items.map(({ path, name }) => [path, name]));
+    dialog.ask({
+      folderName: knownName(destination) ?? lastSegment(destination),
+      destination,
+      fileNames: paths.map((path) => names.get(path) ?? lastSegment(path)),
+    });
+  }
+
+  const knownName = (directory: string) => deps.findSubfolder(workspace.addedFolders, directory)?.name;
+
+  async function moveAssets(): Promise<void> {
+    const { pendingMove } = move;
+    if (!pendingMove) return;
+    dialog.setBusy(true);
+    const { paths, destination } = pendingMove;
+    const answer = await api.moveAssets(paths, destination).catch(failedMove);
+    if (answer.ok) {
+      dialog.close();
+      await followMoves(answer.moved);
+      toasts.showMoveToast(movedText(answer.moved.length, knownName(destination) ?? ui('folder')));
+    } else {
+      // Files that could not be put back are shown where they are now.
+      if (answer.moved?.length) await followMoves(answer.moved);
+      dialog.showError(answer.error || ui('The assets could not be moved.'));
+    }
+  }
+
+  /** The files have moved whatever happens here: the user still has to hear of it. */
+  async function followMoves(moved: FileMove[]): Promise<void> {
+    try {
+      await deps.refreshAfterAssetMove(moved);
+    } catch (error) {
+      console.warn('Unable to reload the open folder after a move:', error);
+    }
+  }
+
+  return { ...toasts, openMoveConfirmation };
+}
+
+function failedMove(error: unknown): MoveResult {
+  const reason = error instanceof Error ? error.message : String(error);
+  return { ok: false, error: ui`The assets could not be moved: ${reason}` };
+}
+
+const movedText = (count: number, folder: string) =>
+  count === 1 ? ui`Moved ${count} asset to ${folder}` : ui`Moved ${count} assets to ${folder}`;

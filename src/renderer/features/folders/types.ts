@@ -16,8 +16,10 @@ export interface FolderLibrary {
     preferredPaths?: ReadonlySet<string> | null,
   ): Promise<void>;
   openFolder(): Promise<void>;
-  applyDirectory(result: FolderScanResult): Promise<boolean>;
-  removeFolderFromLibrary(directory: string): Promise<void>;
+  /** Answers whether there was a result to show. */
+  applyDirectory(result: FolderScanResult | null): Promise<boolean>;
+  /** Without a parent, a folder that stands in the library twice is taken from the top level. */
+  removeFolderFromLibrary(directory: string, parentPath?: string): Promise<void>;
   refreshAfterAssetMove(moved: FileMove[]): Promise<void>;
   ensureFolderAssetCounts(): void;
   findSubfolder(folders: FolderNode[], directory: string): FolderNode | null;
@@ -29,10 +31,20 @@ export interface FolderLibrary {
   allAddedFolders(): FolderNode[];
   renderFavoritesBase(): void;
   setFolderFavorite(folder: FolderNode): void;
+  /** Never rejects; the next save carries what a failed one lost. */
   saveToRevisePaths(): Promise<void>;
+  /** Settles when no save of the "To revise" list is under way. */
+  toReviseSaved(): Promise<void>;
+  /** Assets that are no longer to be revised leave the "To revise" view. */
+  followToReviseList(): void;
   /** Whether the "To revise" view was shown and has been reopened with the new paths. */
   remapToReviseAssetPaths(moves: FileMove[]): Promise<boolean>;
-  getToReviseAsset(key: AssetKey): Promise<AssetRecord | null>;
+  /** A file that is gone is described by what the library remembers of it. */
+  getToReviseAsset(key: AssetKey): Promise<AssetRecord>;
   openToReviseQueue(): Promise<void>;
+}
+
+/** Moves assets to another folder once the user has agreed. */
+export interface MoveConfirmation {
   openMoveConfirmation(paths: string[], destination: string): void;
 }

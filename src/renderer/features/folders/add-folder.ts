@@ -1,0 +1,90 @@
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import { lastSegment } from './folder-paths.ts';
+import { findFolder } from './folder-search.ts';
+
+/** Lets the user choose a folder, puts it into the library and opens it. */
+export function createFolderAdding(
+  { actions, api, state }: WorkspaceContext,
+  deps: Pick<FoldersDependencies, 'folderTree' | 'showMoveToast'>,
+  library: FolderParts,
+): Pick<FolderParts, 'openFolder'> {
+  const { scan, workspace } = state;
+
+  async function openFolder(): Promise<void> {
+    const directory = await chooseFolder();
+    if (directory === null) return;
+    library.bringLibraryForward();
+    const isNew = !findFolder(workspace.addedFolders, directory);
+    if (isNew) await addRoot(directory);
+
+    const goBack = rememberView();
+    const request = library.startScanRequest();
+    library.beginFolderLoading();
+    const reading = library.readFolder(directory, request, 'Unable to load selected folder:');
+    library.renderFolderTree();
+    reveal(directory);
+    const result = await reading;
+    workspace.folderScansPending.delete(directory);
+    if (result === 'superseded') {
+      library.ensureFolderAssetCounts();
+    } else if (result) {
+      workspace.expandedFolderPaths.delete(directory);
+      await library.applyDirectory(result);
+    } else {
+      const isAvailable = await library.isReachable(directory);
+      if (request !== scan.activeScanRequest) return;
+      library.noteAvailability([directory], isAvailable);
+      await goBack();
+    }
+  }
+
+  async function chooseFolder(): Promise<string | null> {
+    try {
+      return (await api.openDirectory(workspace.currentDirectory))?.directory ?? null;
+    } catch (error) {
+      console.warn('Unable to choose a folder:', error);
+      return null;
+    }
+  }
+
+  /** The folder is stored and shown before its scan, which may take long. */
+  async function addRoot(directory: string): Promise<void> {
+    workspace.addedFolders.push({ name: lastSegment(directory), path: directory, children: [] });
+    workspace.folderScansPending.add(directory);
+    await library.storeAddedFolders();
+    library.noteAvailability([directory], true);
+  }
+
+  /** In a long tree a new folder would stand out of sight. */
+  function reveal(directory: string): void {
+    for (const button of deps.folderTree?.querySelectorAll<HTMLElement>('[data-folder-path]') ?? []) {
+      if (button.dataset.folderPath === directory) button.scrollIntoView({ block: 'nearest' });
+    }
+  }
+
+  /** Answers the way back to what is shown now, for a new folder that cannot be read. */
+  function rememberView(): () => Promise<void> {
+    const { activeScanRequest, scanHasVisibleAssets, scanComplete } = scan;
+    const { currentDirectory, showingToRevise } = workspace;
+    const folder = library.folderInView();
+
+    return async () => {
+      library.endFolderLoading();
+      const isUntouched =
+        currentDirectory === workspace.currentDirectory && showingToRevise === workspace.showingToRevise;
+      if (scanComplete && isUntouched) {
+        Object.assign(scan, { activeScanRequest, scanHasVisibleAssets, scanComplete });
+        actions.renderGrid();
+        actions.renderInspector();
+      } else if (showingToRevise) {
+        await library.openToReviseQueue();
+      } else if (folder) {
+        await library.selectTreeFolder(folder, false, true);
+      }
+      library.renderFolderTree();
+    };
+  }
+
+  return { openFolder };
+}

@@ -1,0 +1,60 @@
+import type { FolderScanResult } from '../../../shared/records/folder.ts';
+import type { Query, Toasts } from '../../runtime/context.ts';
+import type { ThumbnailRequest } from '../gallery/thumbnail-loader.ts';
+import type { GalleryController } from '../gallery/types.ts';
+import type { MetadataController } from '../metadata/types.ts';
+import type { SelectionController } from '../selection/types.ts';
+import type { FolderLibrary } from './types.ts';
+
+/** Live accessors: each value is read when it is used, and may not exist earlier. */
+export interface FoldersDependencies
+  extends Pick<GalleryController, 'assetBatchSizeForViewport' | 'finishDirectoryRender' | 'focusSelectedAsset'>,
+    Pick<
+      SelectionController,
+      | 'applyPendingInspectorSelection'
+      | 'commitPendingInspectorEditBeforeAssetNavigation'
+      | 'restoreDetachedInspectorSelection'
+    >,
+    Pick<MetadataController, 'hydrateAssetDeliveryStates'>,
+    Toasts {
+  $: Query;
+  grid: HTMLElement;
+  /** The gallery's scrolling region. */
+  assetWorkspace: HTMLElement;
+  /** Lies over the gallery while a folder is read; its paragraph tells the progress. */
+  folderLoading: HTMLElement;
+  folderTree: HTMLElement | null;
+  /** The waiting thumbnail jobs; a new scan empties the list in place. */
+  thumbnailQueue: ThumbnailRequest[];
+  inspectorPopout: boolean;
+  checkFolderStatuses(directory: string): void;
+  returnToLibrary(): void;
+}
+
+/** What the files of this folder offer each other, beside what they offer the page. */
+export interface FolderParts extends FolderLibrary {
+  /** A scan behind the shown assets, which stay until its answer has come. */
+  startQuietScan(): string;
+  readFolder(directory: string, request: string, complaint: string): Promise<FolderReading>;
+  /** The folder being read, else the open one. */
+  folderInView(): string | null;
+
+  storeAddedFolders(): Promise<void>;
+  storeWorkingFolders(): Promise<void>;
+  storeLastOpenedFolder(directory: string | null): Promise<void>;
+
+  showTitle(title: string, subtitle: string): void;
+  showNoFolder(): void;
+  toggleFolder(directory: string): void;
+  forgetCounts(): void;
+  isReachable(directory: string): Promise<boolean>;
+  noteAvailability(directories: string[], isAvailable: boolean): void;
+
+  /** Makes a folder that has been read the open one. */
+  showFolder(directory: string, result: FolderScanResult, preferredPaths?: ReadonlySet<string> | null): Promise<void>;
+  /** Makes the gallery the page that the user sees, without losing what was being typed. */
+  bringLibraryForward(): void;
+}
+
+/** Null: the folder cannot be read. Superseded: a newer request owns the page now. */
+export type FolderReading = FolderScanResult | null | 'superseded';

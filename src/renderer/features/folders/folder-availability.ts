@@ -1,0 +1,43 @@
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { FolderParts } from './dependencies.ts';
+
+/** Knows which folders can be reached; the dots in the sidebar show it. */
+export function createFolderAvailability(
+  { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
+  library: Pick<FolderParts, 'renderFolderTree'>,
+): Pick<FolderParts, 'isReachable' | 'noteAvailability'> {
+  const { workspace } = state;
+  let newest = 0;
+
+  /** A disk rarely comes or goes with one folder only. */
+  async function checkAll(): Promise<void> {
+    newest += 1;
+    const turn = newest;
+    try {
+      const answers = await api.checkAvailability([...workspace.addedFolders, ...workspace.workingFolders]);
+      if (turn !== newest) return;
+      for (const { path, available } of answers) workspace.availability.set(path, available);
+      library.renderFolderTree();
+    } catch (error) {
+      console.warn('Unable to check folder availability:', error);
+    }
+  }
+
+  return {
+    async isReachable(directory) {
+      try {
+        const [answer] = await api.checkAvailability([{ name: '', path: directory }]);
+        return answer?.available === true;
+      } catch (error) {
+        console.warn('Unable to check folder availability after scan failure:', error);
+        return false;
+      }
+    },
+    noteAvailability(directories, isAvailable) {
+      const { availability } = workspace;
+      const hasChanged = directories.some((path) => (availability.get(path) ?? true) !== isAvailable);
+      for (const path of directories) availability.set(path, isAvailable);
+      if (hasChanged) void checkAll();
+    },
+  };
+}

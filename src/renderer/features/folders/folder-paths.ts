@@ -1,0 +1,18 @@
+/** Both separators count on every system: a library may come from another one. */
+const segmentsOf = (path: string) => path.split(/[\\/]/).filter(Boolean);
+
+export const lastSegment = (path: string): string => segmentsOf(path).at(-1) ?? path;
+
+/** Up to two folders above this one, without the drive's letter. */
+export function parentLine(path: string): string {
+  const names = segmentsOf(path).filter((segment) => !segment.endsWith(':'));
+  return names.slice(0, -1).slice(-2).join(' / ');
+}
+
+export function isSameOrInside(path: string, directory: string): boolean {
+  const folder = withoutEnd(directory);
+  return withoutEnd(path) === folder || path.startsWith(`${folder}/`) || path.startsWith(`${folder}\\`);
+}
+
+/** The path of a drive ends with the separator that all paths inside it have in common. */
+const withoutEnd = (path: string) => path.replace(/[\\/]$/, '');

@@ -1,0 +1,50 @@
+import type { Query, WorkspaceContext } from '../../runtime/context.ts';
+import { ui } from '../../runtime/text.ts';
+import type { FolderParts } from './dependencies.ts';
+import { lastSegment, parentLine } from './folder-paths.ts';
+
+/** The gallery's heading, and the open folder's name beside a collapsed sidebar. */
+export function createFolderTitles(
+  { state }: Pick<WorkspaceContext, 'state'>,
+  deps: { $: Query },
+): Pick<FolderParts, 'showDirectoryTitle' | 'showTitle' | 'showNoFolder'> {
+  function write(selector: string, text: string, isOwnWords = false): HTMLElement | null {
+    const place = deps.$(selector);
+    if (!place) return null;
+    // Before the text: the page's translator follows every change of it.
+    place.translate = !isOwnWords;
+    if (place.textContent !== text) place.textContent = text;
+    return place;
+  }
+
+  function showTitle(title: string, subtitle: string): void {
+    write('#folder-title', title);
+    write('#folder-parent', '', true);
+    write('#folder-subtitle', subtitle);
+  }
+
+  function showCollapsed(text: string, label: string, directory: string): void {
+    const place = write('#collapsed-folder-name', text, directory !== '');
+    if (!place) return;
+    place.title = directory;
+    place.setAttribute('aria-label', label);
+  }
+
+  return {
+    showTitle,
+    showDirectoryTitle(directory) {
+      const name = lastSegment(directory);
+      write('#folder-title', name, true);
+      write('#folder-parent', parentLine(directory), true);
+      showCollapsed(name, ui`Current folder: ${name}`, directory);
+
+      const { items } = state.assets;
+      const videos = items.filter(({ isVideo }) => isVideo).length;
+      write('#folder-subtitle', ui`${items.length} assets · ${items.length - videos} images · ${videos} video`);
+    },
+    showNoFolder() {
+      showTitle(ui('Library'), ui('Choose a folder to load assets'));
+      showCollapsed(ui('No folder selected'), ui('No folder selected'), '');
+    },
+  };
+}

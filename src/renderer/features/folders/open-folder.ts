@@ -1,0 +1,162 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { assetKey } from '../../runtime/keys.ts';
+import { ui } from '../../runtime/text.ts';
+import { currentFolderNotice, showFolderNotice } from '../gallery/folder-notice.ts';
+import { mergeScanResult } from '../gallery/scan-merge.ts';
+import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import { allFolders, findFolder } from './folder-search.ts';
+import { currentChoice, replaceAssets } from './shown-assets.ts';
+
+type Operations = Pick<FolderParts, 'selectTreeFolder' | 'showFolder' | 'applyDirectory' | 'bringLibraryForward'>;
+
+/** Opens folders of the library: what is on the disk, or what is remembered of it when the disk is away. */
+export function createFolderOpening(
+  context: WorkspaceContext,
+  deps: FoldersDependencies,
+  library: FolderParts,
+): Operations {
+  const { actions, api, state } = context;
+  const { assets, scan, workspace } = state;
+
+  async function selectTreeFolder(
+    directory: string,
+    toggleExpansion = true,
+    forceReload = false,
+    preferredPaths: ReadonlySet<string> | null = null,
+  ): Promise<void> {
+    const folder = findKnown(directory);
+    if (!folder) return;
+    if (toggleExpansion && folder.children?.length) library.toggleFolder(directory);
+    if (!forceReload && isShown(directory)) {
+      library.renderFolderTree();
+      deps.focusSelectedAsset();
+      return;
+    }
+
+    const request = startReading(directory, preferredPaths);
+    const reading = library.readFolder(directory, request, `Unable to open saved folder ${directory}:`);
+    library.renderFolderTree();
+    const result = await reading;
+    if (result === 'superseded') return;
+    if (result) {
+      await library.showFolder(directory, result, preferredPaths);
+      if (findFolder(workspace.addedFolders, directory)) await library.storeAddedFolders();
+    } else {
+      await showSavedRecords(directory, request);
+    }
+    if (request !== scan.activeScanRequest) return;
+    library.renderFolderTree();
+    requestAnimationFrame(focusUnlessTyping);
+  }
+
+  const findKnown = (directory: string) =>
+    findFolder(workspace.addedFolders, directory) ??
+    [...workspace.workingFolders, ...workspace.favoriteFolders].find(({ path }) => path === directory);
+
+  /** A folder that could not be read is tried again with each click. */
+  function isShown(directory: string): boolean {
+    return (
+      directory === workspace.currentDirectory &&
+      deps.folderLoading.hidden &&
+      !workspace.showingToRevise &&
+      workspace.availability.get(directory) !== false &&
+      currentFolderNotice(context) === null
+    );
+  }
+
+  /** Assets that the gallery shows already stay there while the open folder is read again. */
+  function startReading(directory: string, preferredPaths: ReadonlySet<string> | null): string {
+    const shown = new Set(isShown(directory) ? assets.items.map(({ path }) => path) : []);
+    if (preferredPaths?.size && [...preferredPaths].every((path) => shown.has(path))) return library.startQuietScan();
+    const request = library.startScanRequest();
+    library.beginFolderLoading();
+    return request;
+  }
+
+  async function showFolder(
+    ...[directory, result, preferredPaths]: Parameters<FolderParts['showFolder']>
+  ): Promise<void> {
+    const { folders } = result;
+    const items = mergeScanResult(state, result.assets);
+    replaceAssets(state, items, choiceAmong(items, preferredPaths ?? null));
+    Object.assign(workspace, { currentDirectory: directory, currentFolders: folders, showingToRevise: false });
+    const folder = findFolder(workspace.addedFolders, directory);
+    if (folder) folder.children = folders;
+    if (deps.inspectorPopout) {
+      deps.applyPendingInspectorSelection();
+      deps.restoreDetachedInspectorSelection();
+    }
+    deps.hydrateAssetDeliveryStates(items);
+    library.showDirectoryTitle(directory);
+    library.endFolderLoading();
+    deps.finishDirectoryRender();
+    library.noteAvailability([directory, ...allFolders(folders).map(({ path }) => path)], true);
+    library.renderFolderTree();
+    deps.checkFolderStatuses(directory);
+    await library.storeLastOpenedFolder(directory);
+  }
+
+  /** What was chosen among the assets that the scan has already brought stays chosen. */
+  function choiceAmong(items: AssetRecord[], preferredPaths: ReadonlySet<string> | null) {
+    if (preferredPaths) return { keys: items.filter(({ path }) => preferredPaths.has(path)).map(assetKey) };
+    return scan.scanHasVisibleAssets ? currentChoice(state) : { keys: [] };
+  }
+
+  async function showSavedRecords(directory: string, request: string): Promise<void> {
+    const isAvailable = await library.isReachable(directory);
+    if (request !== scan.activeScanRequest) return;
+    library.noteAvailability([directory], isAvailable);
+    const records = await savedRecords(directory);
+    if (request !== scan.activeScanRequest) return;
+
+    replaceAssets(state, mergeScanResult(state, records));
+    Object.assign(workspace, { currentDirectory: directory, currentFolders: [], showingToRevise: false });
+    workspace.folderAssetCounts.set(directory, records.length);
+    library.showDirectoryTitle(directory);
+    showFolderNotice(context, savedRecordsText(records.length, isAvailable));
+    library.endFolderLoading();
+    actions.renderGrid();
+    actions.renderInspector();
+    await library.storeLastOpenedFolder(directory);
+  }
+
+  async function savedRecords(directory: string): Promise<AssetRecord[]> {
+    try {
+      return await api.getCachedDirectoryAssets(directory);
+    } catch (error) {
+      console.warn('Unable to load cached assets for inaccessible folder:', error);
+      return [];
+    }
+  }
+
+  /** A long scan must not take the focus from somebody who began to write meanwhile. */
+  function focusUnlessTyping(): void {
+    if (!document.activeElement?.matches('input, textarea, select')) deps.focusSelectedAsset();
+  }
+
+  return {
+    selectTreeFolder,
+    showFolder,
+    async applyDirectory(result) {
+      if (result) await showFolder(result.directory, result);
+      else library.endFolderLoading();
+      return result !== null;
+    },
+    bringLibraryForward() {
+      deps.commitPendingInspectorEditBeforeAssetNavigation();
+      deps.returnToLibrary();
+      deps.$('#library-view-tab')?.click();
+    },
+  };
+}
+
+function savedRecordsText(count: number, isAvailable: boolean): string {
+  if (isAvailable) {
+    return count === 1 ? ui`${count} saved asset · folder scan failed` : ui`${count} saved assets · folder scan failed`;
+  }
+  if (count === 0) return ui('Folder unavailable · no saved asset records');
+  return count === 1
+    ? ui`${count} saved asset · source folder unavailable`
+    : ui`${count} saved assets · source folder unavailable`;
+}

@@ -1,0 +1,53 @@
+import type { FileMove } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { mergeScanResult } from '../gallery/scan-merge.ts';
+import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import { findFolder } from './folder-search.ts';
+import { currentChoice, replaceAssets } from './shown-assets.ts';
+
+/** Brings gallery, tree and "To revise" in line with files that have moved to another folder. Never rejects. */
+export function createMoveRefresh(
+  { actions, state }: WorkspaceContext,
+  deps: Pick<FoldersDependencies, 'finishDirectoryRender'>,
+  library: FolderParts,
+): Pick<FolderParts, 'refreshAfterAssetMove'> {
+  const { assets, workspace } = state;
+
+  async function refreshAfterAssetMove(moved: FileMove[]): Promise<void> {
+    library.forgetCounts();
+    const isReopened = await library.remapToReviseAssetPaths(moved);
+    if (!isReopened && workspace.currentDirectory) await reload(workspace.currentDirectory, moved);
+    library.renderFolderTree();
+  }
+
+  async function reload(directory: string, moved: FileMove[]): Promise<void> {
+    dropMoved(new Set(moved.map(({ from }) => from)));
+    const result = await library.readFolder(directory, library.startQuietScan(), 'Unable to reload the open folder:');
+    if (result === 'superseded') return;
+    library.endFolderLoading();
+    if (!result) return;
+    replaceAssets(state, mergeScanResult(state, result.assets), activeAlone());
+    workspace.currentFolders = result.folders;
+    const folder = findFolder(workspace.addedFolders, directory);
+    if (folder) folder.children = result.folders;
+    library.showDirectoryTitle(directory);
+    deps.finishDirectoryRender();
+    await library.storeAddedFolders();
+  }
+
+  /** What has left the folder leaves the gallery at once; the scan confirms it. */
+  function dropMoved(paths: ReadonlySet<string>): void {
+    const left = assets.items.filter(({ path }) => !paths.has(path));
+    if (left.length === assets.items.length) return;
+    replaceAssets(state, left, activeAlone());
+    actions.renderGrid();
+    actions.renderInspector();
+  }
+
+  const activeAlone = () => {
+    const { active } = currentChoice(state);
+    return { keys: active === undefined ? [] : [active], active };
+  };
+
+  return { refreshAfterAssetMove };
+}

@@ -1,0 +1,72 @@
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { ui } from '../../runtime/text.ts';
+import type { FolderParts, FolderReading, FoldersDependencies } from './dependencies.ts';
+
+type Operations = Pick<
+  FolderParts,
+  'startScanRequest' | 'startQuietScan' | 'readFolder' | 'folderInView' | 'beginFolderLoading' | 'endFolderLoading'
+>;
+
+/** Only the newest request may change the page: whoever waits for an answer compares ids afterwards. */
+export function createScanRequests({ api, state }: WorkspaceContext, deps: FoldersDependencies): Operations {
+  const { assets, paging, scan, workspace } = state;
+  let counter = 0;
+  let reading: { request: string; directory: string } | null = null;
+
+  function startScanRequest(): string {
+    if (scan.activeScanRequest) api.cancelDirectoryScan(scan.activeScanRequest);
+    counter += 1;
+    const request = String(counter);
+    Object.assign(scan, { activeScanRequest: request, scanHasVisibleAssets: false, scanComplete: false });
+    scan.changedPaths.clear();
+    Object.assign(paging, { showMoreWaitingForScan: false, visibleLimit: deps.assetBatchSizeForViewport() });
+    deps.thumbnailQueue.length = 0;
+    void api.prewarmThumbnails([]).catch(() => {});
+    return request;
+  }
+
+  function startQuietScan(): string {
+    const { visibleLimit } = paging;
+    const request = startScanRequest();
+    scan.scanHasVisibleAssets = assets.items.length > 0;
+    paging.visibleLimit = Math.max(visibleLimit, paging.visibleLimit);
+    return request;
+  }
+
+  async function readFolder(directory: string, request: string, complaint: string): Promise<FolderReading> {
+    reading = { request, directory };
+    const result = await api
+      .loadDirectory(directory, request, deps.assetBatchSizeForViewport(), workspace.sortMode)
+      .catch((error: unknown) => {
+        console.warn(complaint, error);
+        return null;
+      });
+    if (reading.request === request) reading = null;
+    if (scan.activeScanRequest !== request || result?.cancelled) return 'superseded';
+    scan.scanComplete = true;
+    return result;
+  }
+
+  function showLoading(isLoading: boolean): void {
+    deps.folderLoading.hidden = !isLoading;
+    for (const region of [deps.assetWorkspace, deps.$('.app-shell')]) {
+      region?.classList.toggle('folder-is-loading', isLoading);
+    }
+  }
+
+  return {
+    startScanRequest,
+    startQuietScan,
+    readFolder,
+    folderInView: () =>
+      reading && reading.request === scan.activeScanRequest ? reading.directory : workspace.currentDirectory,
+    beginFolderLoading() {
+      const progress = deps.folderLoading.querySelector('p');
+      if (progress) progress.textContent = ui('Finding assets…');
+      showLoading(true);
+      deps.grid.replaceChildren();
+      deps.assetWorkspace.scrollTop = 0;
+    },
+    endFolderLoading: () => showLoading(false),
+  };
+}

@@ -1,0 +1,124 @@
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
+import { ui } from '../../runtime/text.ts';
+import type { FolderParts } from './dependencies.ts';
+import { lastSegment } from './folder-paths.ts';
+import { type Choice, currentChoice, replaceAssets } from './shown-assets.ts';
+
+type Operations = Pick<
+  FolderParts,
+  'openToReviseQueue' | 'followToReviseList' | 'getToReviseAsset' | 'remapToReviseAssetPaths'
+>;
+
+/** Shows the assets to revise, wherever they lie, as if they were one folder. */
+export function createToReviseView({ actions, api, state }: WorkspaceContext, library: FolderParts): Operations {
+  const { assets, scan, selection, workspace } = state;
+
+  async function openView(choice?: Choice): Promise<void> {
+    library.bringLibraryForward();
+    const request = library.startScanRequest();
+    workspace.showingToRevise = true;
+    library.beginFolderLoading();
+    library.showTitle(ui('To revise'), '');
+    library.renderFolderTree();
+
+    const fetched = await Promise.all(
+      [...workspace.toRevisePaths].map(async (key) => ({ key, asset: await getToReviseAsset(key) })),
+    );
+    if (request !== scan.activeScanRequest) return;
+    scan.scanComplete = true;
+    library.endFolderLoading();
+    const shown = new Map(assets.items.map((asset) => [assetKey(asset), asset]));
+    const marked = fetched.filter(({ key }) => workspace.toRevisePaths.has(key));
+    const items = marked.map(({ key, asset }) => withShownFields(asset, shown.get(key)));
+    replaceAssets(state, items, choice);
+    library.showTitle(ui('To revise'), countText(items.length));
+    actions.renderGrid();
+    actions.renderInspector();
+    library.renderFolderTree();
+  }
+
+  async function getToReviseAsset(key: AssetKey): Promise<AssetRecord> {
+    const asset = await api.inspectAsset(key).catch(() => null);
+    if (asset) return { ...asset, unavailable: false };
+    const stored = await api.getAssetState(key).catch(() => null);
+    return { ...recordOfMissingFile(key), ...stored };
+  }
+
+  function followToReviseList(): void {
+    if (!workspace.showingToRevise || !scan.scanComplete) return;
+    const left = assets.items.filter((asset) => workspace.toRevisePaths.has(assetKey(asset)));
+    if (left.length === assets.items.length && left.length > 0) return;
+    const { active } = currentChoice(state);
+    const neighbour = left[Math.min(selection.index, left.length - 1)];
+    const isActiveLeft = active !== undefined && workspace.toRevisePaths.has(active);
+    const next = isActiveLeft ? active : neighbour && assetKey(neighbour);
+    replaceAssets(state, left, { keys: [], active: next });
+    if (left.length === 0) leaveEmptyView();
+    actions.renderGrid();
+    actions.renderInspector();
+  }
+
+  /** No folder counts as open afterwards: a click on the one behind the view then opens it again. */
+  function leaveEmptyView(): void {
+    Object.assign(workspace, { showingToRevise: false, currentDirectory: null, currentFolders: [] });
+    library.showNoFolder();
+    library.showTitle(ui('To revise'), countText(0));
+    library.renderFolderTree();
+  }
+
+  async function remapToReviseAssetPaths(moves: FileMove[]): Promise<boolean> {
+    if (!Array.isArray(moves) || moves.length === 0) return workspace.showingToRevise;
+    const targets = new Map(moves.map(({ from, to }) => [pathKey(from), pathKey(to)]));
+    const follow = (key: AssetKey) => targets.get(key) ?? key;
+    const isShown = workspace.showingToRevise;
+    if ([...workspace.toRevisePaths].some((key) => targets.has(key))) {
+      workspace.toRevisePaths = new Set([...workspace.toRevisePaths].map(follow));
+      await library.saveToRevisePaths();
+      actions.renderFavorites();
+    }
+    if (isShown) {
+      const { active, keys } = currentChoice(state);
+      await openView({ keys: keys.map(follow), active: active && follow(active) });
+    }
+    return isShown;
+  }
+
+  return {
+    openToReviseQueue: () => openView(),
+    followToReviseList,
+    getToReviseAsset,
+    remapToReviseAssetPaths,
+  };
+}
+
+/** What the page holds of an asset is newer than what was read, except whether its file is there. */
+function withShownFields(fetched: AssetRecord, shown: AssetRecord | undefined): AssetRecord {
+  if (!shown) return fetched;
+  const metadata = { ...fetched.metadata, ...shown.metadata };
+  return { ...fetched, ...shown, metadata, unavailable: fetched.unavailable === true };
+}
+
+function recordOfMissingFile(key: AssetKey): AssetRecord {
+  const name = lastSegment(key);
+  const extension = name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '';
+  return {
+    id: key,
+    path: key,
+    name,
+    url: '',
+    type: extension.toUpperCase() || 'FILE',
+    size: 0,
+    modified: '',
+    created: '',
+    isVideo: /^(mp4|mov|m4v)$/i.test(extension),
+    unavailable: true,
+    detailsLoaded: true,
+  };
+}
+
+function countText(count: number): string {
+  if (count === 0) return ui('No assets marked for revision');
+  return count === 1 ? ui`${count} asset marked for revision` : ui`${count} assets marked for revision`;
+}

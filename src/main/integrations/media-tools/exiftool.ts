@@ -8,8 +8,11 @@ export type TagValues = Record<string, string | string[] | null>;
 export interface ExifToolProcess {
   /** Reads the named tags, or all; `options` are passed on ("-n"). Fails for a file that ExifTool cannot read. */
   readTags(file: string, tags?: readonly string[], options?: readonly string[]): Promise<TagRecord>;
-  /** Changes the tags in place, keeps everything else and the file's date; no backup copy is left. */
-  writeTags(file: string, values: TagValues): Promise<void>;
+  /**
+   * Changes the tags in place and keeps everything else and the file's date; no backup copy is left. `options`
+   * are passed on.
+   */
+  writeTags(file: string, values: TagValues, options?: readonly string[]): Promise<void>;
   /** The bytes of a binary tag such as "PreviewImage"; fails when the file has none. */
   readBinaryTag(file: string, tag: string): Promise<Buffer>;
   /** Lets a running task finish, then ends the process. */
@@ -29,10 +32,10 @@ export function createExifTool(): ExifToolProcess {
       if (error) throw new Error(error.replace(/^Error: /, ''));
       return record;
     },
-    writeTags: async (file, values) => {
+    writeTags: async (file, values, options = []) => {
       // Minor errors are ignored (the package's default): ExifTool would cut IPTC titles at 64 bytes.
       const { updated, unchanged, warnings } = await process.write(file, values, {
-        writeArgs: ['-overwrite_original', '-P'],
+        writeArgs: ['-overwrite_original', '-P', ...options],
       });
       if (updated + unchanged === 0) throw new Error(warnings?.join('\n') || `ExifTool did not change ${file}.`);
     },

@@ -1,0 +1,65 @@
+import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
+
+/** The descriptive metadata found inside a media file. Videos read by the box reader have the first four only. */
+export type EmbeddedMetadata = {
+  title: string;
+  description: string;
+  keywords: string[];
+  location: string;
+  category?: string;
+  copyright?: string;
+  creator?: string;
+  /** The IPTC digital source type as found. */
+  aiDisclosure?: string;
+  releases?: string;
+};
+
+/** The tags that hold each field, the preferred one first. */
+const TAGS = {
+  title: ['Title', 'ObjectName', 'Headline'],
+  description: ['Description', 'Caption-Abstract', 'ImageDescription'],
+  keywords: ['Subject', 'Keywords'],
+  location: ['City', 'State', 'Province-State', 'Country', 'Country-PrimaryLocationName'],
+  category: ['Category'],
+  copyright: ['Copyright', 'CopyrightNotice', 'Rights'],
+  creator: ['Creator', 'Artist', 'By-line', 'Byline', 'Author'],
+  aiDisclosure: ['DigitalSourceType'],
+  releases: ['ModelReleaseStatus', 'PropertyReleaseStatus'],
+} as const;
+
+/** What ExifTool is asked for: every tag above that it can give. */
+export const EMBEDDED_TAGS: readonly string[] = Object.values(TAGS)
+  .flat()
+  .filter((tag) => tag !== 'Byline' && tag !== 'Author');
+
+export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
+  return {
+    title: metadataText(tags, TAGS.title),
+    description: metadataText(tags, TAGS.description),
+    keywords: unique(TAGS.keywords.flatMap((tag) => texts(tags[tag])).flatMap((text) => texts(text.split(/[,;]/)))),
+    location: unique(TAGS.location.map((tag) => metadataText(tags, [tag])).filter(Boolean)).join(', '),
+    category: metadataText(tags, TAGS.category),
+    copyright: metadataText(tags, TAGS.copyright),
+    creator: metadataText(tags, TAGS.creator),
+    aiDisclosure: metadataText(tags, TAGS.aiDisclosure),
+    releases: metadataText(tags, TAGS.releases),
+  };
+}
+
+/** The text of the first tag that has any; the entries of a list are joined with ", ". */
+export function metadataText(tags: TagRecord, keys: readonly string[]): string {
+  return keys.map((key) => texts(tags[key]).join(', ')).find(Boolean) ?? '';
+}
+
+/** A value or a list of values as trimmed texts, without the empty ones. */
+export function texts(value: unknown): string[] {
+  return [value]
+    .flat()
+    .filter((entry) => entry !== null && entry !== undefined)
+    .map((entry) => String(entry).trim())
+    .filter(Boolean);
+}
+
+export function unique(values: string[]): string[] {
+  return [...new Set(values)];
+}

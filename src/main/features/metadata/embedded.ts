@@ -1,0 +1,30 @@
+import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts';
+import type { EmbeddedMetadata } from './embedded-fields.ts';
+import { createEmbeddedReader } from './embedded-reader.ts';
+import { createEmbeddedWriter, type EmbeddedWriter } from './embedded-writer.ts';
+import { createRecoveryQuestion, type RecoveryDialogDependencies } from './recovery-question.ts';
+import { createExiftoolRecovery } from './write-recovery.ts';
+
+export interface EmbeddedMetadataService extends EmbeddedWriter {
+  /**
+   * The metadata that up to 24 files carry, by path as given. A file that cannot be read is missing from the
+   * answer and has left a warning.
+   */
+  readEmbeddedRecords(paths: string[]): Promise<Map<string, EmbeddedMetadata>>;
+}
+
+export interface EmbeddedMetadataDependencies extends RecoveryDialogDependencies {
+  /** Keeps the cached previews of a file whose tags alone have changed. */
+  preserveMetadataPreviews: Parameters<typeof createEmbeddedWriter>[0]['preserveMetadataPreviews'];
+}
+
+/** Reads and writes the title, keywords and other words inside media files. */
+export function createEmbeddedMetadata(dependencies: EmbeddedMetadataDependencies): EmbeddedMetadataService {
+  const { preserveMetadataPreviews } = dependencies;
+  const writeWithRecovery = createExiftoolRecovery({ confirmRecovery: createRecoveryQuestion(dependencies) });
+  return {
+    readEmbeddedRecords: createEmbeddedReader({ exiftool, readBatch: readTagsOfMany }),
+    ...createEmbeddedWriter({ exiftool, writeWithRecovery, preserveMetadataPreviews }),
+  };
+}

@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto';
+import { constants, type Stats } from 'node:fs';
+import { copyFile, lstat, open, rm } from 'node:fs/promises';
+import { setTimeout as pause } from 'node:timers/promises';
+import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
+
+export interface RecoveryQuestion {
+  source: string;
+  temporary: string;
+  /** Where the temporary file would be kept. */
+  preserved: string;
+}
+
+export interface RecoveryDependencies {
+  confirmRecovery(question: RecoveryQuestion): Promise<boolean>;
+  probeOpen?: (file: string) => Promise<boolean | null>;
+  pause?: (durationMs: number) => Promise<unknown>;
+}
+
+export type WriteWithRecovery = <Result>(
+  source: string,
+  write: () => Promise<Result>,
+) => Promise<{ result: Result; recoveredTempPath?: string }>;
+
+const SETTLE_MS = 300;
+const BUSY =
+  'The metadata temporary file may still be in use or has changed. Close other image editors, wait for writing to finish, and retry saving.';
+const POSTPONED =
+  'Writing image metadata was postponed. The temporary file was left untouched; your generated metadata remains saved in Ferlane.';
+
+/**
+ * ExifTool refuses to write while its temporary file of an earlier, interrupted write exists. The function
+ * returned runs a write and, after exactly that refusal, asks the user, keeps the leftover under another
+ * name and tries once more. Without the user's consent nothing on disk changes.
+ */
+export function createExiftoolRecovery(dependencies: RecoveryDependencies): WriteWithRecovery {
+  return async (source, write) => {
+    const temporary = `${source}_exiftool_tmp`;
+    try {
+      return { result: await write() };
+    } catch (error) {
+      if (!refusesBecauseOf(error, temporary)) throw error;
+    }
+    const recoveredTempPath = await setAside(source, temporary, dependencies);
+    return { result: await write(), recoveredTempPath };
+  };
+}
+
+/** Whether a process holds the file open; null when that cannot be told. */
+export async function isTemporaryFileOpen(
+  file: string,
+  platform: NodeJS.Platform = process.platform,
+): Promise<boolean | null> {
+  if (platform === 'win32') return isLockedOnWindows(file);
+  if (platform === 'darwin') return isListedByLsof('/usr/sbin/lsof', file);
+  return platform === 'linux' ? isListedByLsof('lsof', file) : null;
+}
+
+function refusesBecauseOf(error: unknown, temporary: string): boolean {
+  const message = error instanceof Error ? error.message : String(error);
+  const slashed = (text: string) => text.replaceAll('\\', '/');
+  return /temporary file already exists/i.test(message) && slashed(message).includes(slashed(temporary));
+}
+
+/** Moves the leftover out of the way; every step that changes the disk follows a fresh look at both files. */
+async function setAside(source: string, temporary: string, dependencies: RecoveryDependencies): Promise<string> {
+  const { confirmRecovery, probeOpen = isTemporaryFileOpen, pause: wait = pause } = dependencies;
+  const look = () => Promise.all([snapshot(source), snapshot(temporary)]);
+  const atFirst = await look();
+  const stopWhenChanged = async () => {
+    if ((await look()).join() !== atFirst.join()) throw new Error(BUSY);
+  };
+  const stopWhenOpen = async () => {
+    if ((await probeOpen(temporary)) === true) throw new Error(BUSY);
+  };
+  if ((await lstat(source)).size === 0) throw new Error(BUSY);
+  await stopWhenOpen();
+  await wait(SETTLE_MS);
+  await stopWhenChanged();
+  const preserved = `${temporary}.ferlane-recovery-${randomUUID()}`;
+  if (!(await confirmRecovery({ source, temporary, preserved }))) throw new Error(POSTPONED);
+  await stopWhenOpen();
+  await stopWhenChanged();
+  await copyFile(temporary, preserved, constants.COPYFILE_EXCL);
+  await stopWhenChanged();
+  await rm(temporary);
+  return preserved;
+}
+
+/** The identity and state of a plain file with one name; anything else could be more than a leftover. */
+async function snapshot(file: string): Promise<string> {
+  const state = await lstat(file);
+  if (!state.isFile() || state.nlink !== 1) throw new Error(BUSY);
+  return stateText(state);
+}
+
+function stateText({ dev, ino, size, mtimeMs, ctimeMs }: Stats): string {
+  return [dev, ino, size, mtimeMs, ctimeMs].join(':');
+}
+
+async function isLockedOnWindows(file: string): Promise<true | null> {
+  try {
+    await (await open(file, 'r+')).close();
+    return null;
+  } catch (error) {
+    const code = error instanceof Error && 'code' in error ? error.code : '';
+    return code === 'EBUSY' || code === 'EPERM' || code === 'EACCES' ? true : null;
+  }
+}
+
+async function isListedByLsof(lsof: string, file: string): Promise<boolean | null> {
+  try {
+    const { stdout } = await runProgram(lsof, ['-nP', '-F', 'p', '--', file], {
+      timeoutMs: 3000,
+      maxOutputBytes: 64 * 1024,
+    });
+    return /^p\d+$/m.test(stdout.toString('utf8')) ? true : null;
+  } catch (error) {
+    const noMatch = error instanceof ProgramError && error.code === 1 && !error.stdout.length && !error.stderr;
+    return noMatch ? false : null;
+  }
+}

@@ -10,20 +10,14 @@ import { readTrack, timing, type VideoTrack } from './video-track.ts';
 export const VIDEO_TECHNICAL_METADATA_VERSION = 2;
 
 /**
- * Everything the library wants to know of a QuickTime or MPEG-4 file, from its box headers alone. What is
- * missing or damaged stays empty; only a file that cannot be opened or read fails.
+ * The technical details of a QuickTime or MPEG-4 file, from its box headers alone. What is missing or
+ * damaged stays empty; only a file that cannot be opened or read fails.
  */
-export function readVideoMetadata(path: string): Promise<{ technical: TechnicalMetadata; embedded: EmbeddedMetadata }> {
-  return withBoxFile(path, async (file) => {
-    const tags = await readVideoTags(file);
-    return { technical: await technicalDetails(file, tags), embedded: embeddedFields(tags) };
-  });
-}
-
 export async function readVideoTechnicalMetadata(path: string): Promise<TechnicalMetadata> {
   return withBoxFile(path, async (file) => technicalDetails(file, await readVideoTags(file)));
 }
 
+/** The words that cameras and editors store in such a file; fails likewise. */
 export async function readVideoEmbeddedMetadata(path: string): Promise<EmbeddedMetadata> {
   return withBoxFile(path, async (file) => embeddedFields(await readVideoTags(file)));
 }

@@ -1,0 +1,43 @@
+import { extname } from 'node:path';
+import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
+import { VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
+import { imageDimensions } from '../previews/image-dimensions.ts';
+import type { ImageDimensions } from '../previews/vector-size.ts';
+import { readImageTags } from './image-tags.ts';
+import { normalizeTechnicalMetadata, TECHNICAL_TAGS } from './technical-fields.ts';
+
+const SIZE_TAGS = ['ImageWidth', 'ExifImageWidth', 'ImageHeight', 'ExifImageHeight'];
+
+/**
+ * When and with what a picture was taken, where, its colour space and its size in pixels. What cannot be
+ * read is left out; it never fails.
+ */
+export async function readTechnicalMetadata(path: string): Promise<TechnicalMetadata> {
+  const isVector = VECTOR_EXTENSIONS.has(extname(path).toLowerCase());
+  const [tags, dimensions] = await Promise.all([
+    isVector ? readWithExifTool(path) : readPhotoTags(path),
+    imageDimensions(path).catch((): ImageDimensions => ({})),
+  ]);
+  const isMeasured = !isVector && dimensions.width && dimensions.height;
+  const size = isMeasured ? {} : sizeOf(isVector ? tags : await readWithExifTool(path));
+  return { ...normalizeTechnicalMetadata(tags), ...dimensions, ...size };
+}
+
+/** In this process, which takes a tenth of the time; ExifTool reads what is too large for that. */
+async function readPhotoTags(path: string): Promise<TagRecord> {
+  const tags = await readImageTags(path).catch(() => ({}));
+  return tags ?? readWithExifTool(path);
+}
+
+function readWithExifTool(path: string): Promise<TagRecord> {
+  return exiftool.readTags(path, [...TECHNICAL_TAGS, ...SIZE_TAGS], ['-n']).catch(() => ({}));
+}
+
+/** A size is one in plain numbers; an SVG can also have "100mm". */
+function sizeOf(tags: TagRecord): { width?: number; height?: number } {
+  const width = Number(tags.ImageWidth ?? tags.ExifImageWidth);
+  const height = Number(tags.ImageHeight ?? tags.ExifImageHeight);
+  return width > 0 && height > 0 ? { width, height } : {};
+}

@@ -23,7 +23,12 @@ export interface ExifToolProcess {
 const TASK_TIMEOUT_MS = 10 * 60_000;
 
 export function createExifTool(): ExifToolProcess {
-  const process = new ExifTool({ maxProcs: 1, taskTimeoutMillis: TASK_TIMEOUT_MS, useMWG: false });
+  const process = new ExifTool({
+    maxProcs: 1,
+    taskTimeoutMillis: TASK_TIMEOUT_MS,
+    maxProcAgeMillis: 6 * TASK_TIMEOUT_MS,
+    useMWG: false,
+  });
   return {
     readTags: async (file, tags = [], options = []) => {
       const readArgs = [...QUOTED_VALUES, ...options, ...tags.map((tag) => `-${tag}`)];

@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
 import { link, mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -6,8 +8,8 @@ import sharp from 'sharp';
 import type { DesktopWindow } from '../src/desktop/types.ts';
 import { createAssetService } from '../src/main/features/assets/asset-service.ts';
 import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
-import { createSlots } from '../src/main/features/assets/saves/write-slots.ts';
 import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/groups.ts';
+import { createSlots } from '../src/main/features/assets/slots.ts';
 import { createEmbeddedMetadata } from '../src/main/features/metadata/embedded.ts';
 import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts';
 import { readTechnicalMetadata } from '../src/main/features/metadata/technical.ts';
@@ -16,8 +18,7 @@ import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts
 import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
-import { makePhotos } from '../tools/sample-library.ts';
-import type { BenchRow } from './library.ts';
+import type { BenchRow, PrintRow } from '../tools/bench.ts';
 
 const PHOTOS = 600;
 const MANY_FILES = 20_000;
@@ -28,7 +29,7 @@ const WINDOW = { id: 1, isDestroyed: () => false } as DesktopWindow;
 const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
 
 /** Scans and saves, each beside the tools that do the bulk of the work, alone over the same files. */
-export async function run(print: (row: BenchRow) => void): Promise<void> {
+export async function run(print: PrintRow): Promise<void> {
   const root = await mkdtemp(join(tmpdir(), 'ferlane-bench-'));
   const library = new AssetDatabase(join(root, 'ferlane.sqlite'));
   const service = createService(library);
@@ -44,26 +45,28 @@ export async function run(print: (row: BenchRow) => void): Promise<void> {
   const load = (folder: string) => service.handlers.assets.loadDirectory(CALLER, folder, 'bench', 100);
   try {
     const folder = join(root, 'photos');
-    const photos = await makePhotos(folder, PHOTOS);
+    // A program of its own: what drawing takes of memory would slow down the start of every other program.
+    execFileSync(process.execPath, ['tools/run.mjs', 'sample-library', folder, String(PHOTOS)]);
+    const photos = readdirSync(folder).map((name) => join(folder, name));
 
     const scan = await measured(() => load(folder));
     const exiftool = await milliseconds(() => readTags(photos));
     const libvips = await milliseconds(() => drawSmallPictures(photos));
-    print(compared(`Scanning ${PHOTOS} new photos`, scan, Math.max(exiftool, libvips), 'at most 1.3'));
+    print(compared(`Scanning ${PHOTOS} new photos`, scan, Math.max(exiftool, libvips), '1.3'));
 
     const many = join(root, 'many');
     const files = await growLibrary(library, photos, many);
     const rescan = await measured(() => load(many));
     const scaled =
       (await milliseconds(() => readTags(files.slice(0, READ_BY_EXIFTOOL)))) * (MANY_FILES / READ_BY_EXIFTOOL);
-    print(compared('Scanning 20,000 unchanged files', rescan, scaled, 'at most 0.05'));
+    print(compared('Scanning 20,000 unchanged files', rescan, scaled, '0.05'));
 
     const records = library.getAssetsUnderDirectory(folder);
     const saves = await measured(() => saveAll(service, records.slice(0, SAVES)));
     const writes = await milliseconds(() => writeAll(records.slice(SAVES, 2 * SAVES)));
-    print(compared(`Saving the metadata of ${SAVES} photos into them`, saves, writes, 'at most 1.2'));
+    print(compared(`Saving the metadata of ${SAVES} photos into them`, saves, writes, '1.2'));
 
-    print({ figure: 'Longest pause of the main thread', value: inMs(longestPause), goal: 'at most 50 ms' });
+    print({ figure: 'Longest pause of the main thread', value: inMs(longestPause), goal: '50 ms' });
     print({ figure: 'Peak memory', value: `${Math.round(process.resourceUsage().maxRSS / 1024)} MB` });
   } finally {
     library.close();

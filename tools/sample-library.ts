@@ -2,6 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ExifTool } from 'exiftool-vendored';
 import sharp from 'sharp';
+import { createSlots } from '../src/main/features/assets/slots.ts';
 import type { TagValues } from '../src/main/integrations/media-tools/exiftool.ts';
 
 export type Size = readonly [width: number, height: number];
@@ -13,6 +14,8 @@ export const CAMERA_SIZES: readonly Size[] = [
 ];
 
 const PICTURES = 16;
+/** Each needs some hundred megabytes. */
+const DRAWN_AT_ONCE = 3;
 const TAG_WRITERS = 6;
 const NOISE_SIDE = 512;
 
@@ -52,31 +55,30 @@ export async function makePhotos(
 ): Promise<string[]> {
   await mkdir(folder, { recursive: true });
   const paths = Array.from({ length: count }, (_, n) => join(folder, `photo_${String(n + 1).padStart(5, '0')}.jpg`));
-  const pictures = Array.from({ length: Math.min(count, PICTURES) }, (_, n) => n);
-  await Promise.all(
-    pictures.map(async (n) => {
-      const jpeg = await drawPhoto(n, sizes[n % sizes.length] ?? [720, 480]);
-      for (let copy = n; copy < count; copy += PICTURES) await writeFile(paths[copy] ?? '', jpeg);
-    }),
-  );
+  const inSlot = createSlots(DRAWN_AT_ONCE);
+  const draw = async (n: number) => {
+    const jpeg = await drawPhoto(n, sizes[n % sizes.length] ?? [720, 480]);
+    for (let copy = n; copy < count; copy += PICTURES) await writeFile(paths[copy] ?? '', jpeg);
+  };
+  await Promise.all(Array.from({ length: Math.min(count, PICTURES) }, (_, n) => inSlot(() => draw(n))));
   await tagAll(paths);
   return paths;
+}
+
+/** `node tools/run.mjs sample-library FOLDER COUNT` */
+export async function main([folder = '', count]: string[]): Promise<number> {
+  await makePhotos(folder, Number(count));
+  return 0;
 }
 
 /** Soft clouds of colour under the fine grain of a sensor; always the same for the same number. */
 export async function drawPhoto(number: number, [width, height]: Size): Promise<Buffer> {
   const clouds = sharp(noise(number, 12 * 8 * 3, 255), { raw: { width: 12, height: 8, channels: 3 } });
-  const grain = noise(number + 1000, NOISE_SIDE * NOISE_SIDE * 3, 60);
-  const tile = sharp(
-    grain.map((value) => 98 + value),
-    { raw: { width: NOISE_SIDE, height: NOISE_SIDE, channels: 3 } },
-  );
-  const background = await clouds
+  const grain = noise(number + 1000, NOISE_SIDE * NOISE_SIDE * 3, 60, 98);
+  const tile = { width: NOISE_SIDE, height: NOISE_SIDE, channels: 3 as const };
+  return clouds
     .resize(width, height, { fit: 'fill', kernel: 'cubic' })
-    .png({ compressionLevel: 0 })
-    .toBuffer();
-  return sharp(background)
-    .composite([{ input: await tile.png().toBuffer(), tile: true, blend: 'soft-light' }])
+    .composite([{ input: grain, raw: tile, tile: true, blend: 'soft-light' }])
     .jpeg({ quality: 92 })
     .toBuffer();
 }
@@ -127,12 +129,12 @@ function positionOf(n: number): TagValues {
   };
 }
 
-function noise(seed: number, length: number, range: number): Buffer {
+function noise(seed: number, length: number, range: number, from = 0): Buffer {
   const samples = Buffer.alloc(length);
   let state = (seed * 2_654_435_761 + 1) >>> 0;
   for (let index = 0; index < length; index++) {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    samples[index] = ((state >>> 16) * range) >>> 16;
+    samples[index] = from + (((state >>> 16) * range) >>> 16);
   }
   return samples;
 }

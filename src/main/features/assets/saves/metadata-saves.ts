@@ -13,8 +13,8 @@ import type { WrittenFile } from '../../metadata/embedded-writer.ts';
 import { errorText } from '../error-text.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { extensionOf } from '../folder-listing.ts';
+import { createSlots } from '../slots.ts';
 import { keepAgencies } from '../stored-state.ts';
-import { createSlots } from './write-slots.ts';
 
 export interface MetadataSavesDependencies {
   getDatabase: GetDatabase;

@@ -19,7 +19,7 @@ export function createCardLayout(
   cards: DrawnCards,
   thumbnails: Pick<
     CardThumbnails,
-    'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'requestNearbyAgain'
+    'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'isObserved' | 'requestNearbyAgain'
   >,
 ) {
   const filledRows = new WeakSet<Element>();
@@ -28,6 +28,8 @@ export function createCardLayout(
     const asset = assetOf(card);
     if (card.isConnected && asset) cards.updateFooter(card, asset);
   });
+  /** The cards of the last rendering. */
+  let drawn = new Map<string, HTMLElement | undefined>();
   let frameMetrics: GridMetrics | null = null;
 
   const isJustified = () => deps.grid.classList.contains('justified-grid');
@@ -51,12 +53,13 @@ export function createCardLayout(
       cards.update(card, asset, indexes.get(asset) ?? -1);
       return card;
     });
+    drawn = new Map(list.map((asset, position) => [cardKey(asset), page[position]]));
     if (isJustified()) drawRows(page, metrics);
     else drawList(page, metrics);
     footers.replace(startingWith(onScreen, kept));
     list.forEach((asset, position) => {
       const card = page[position];
-      const image = card && pictureIn(card);
+      const image = card && !thumbnails.isObserved(card) && pictureIn(card);
       if (card && image) thumbnails.observeThumbnail(image, asset, card);
     });
     thumbnails.requestNearbyAgain();
@@ -166,8 +169,10 @@ export function createCardLayout(
     if (cards.learnRatio(card, width, height)) resizeAssetCard(card);
   }
 
-  /** Brings one card up to date where it stands, without grouping the rows anew. */
-  function refreshCard(card: HTMLElement, asset: AssetRecord): void {
+  /** Brings an asset's card, if it has one, up to date where it stands, without grouping the rows anew. */
+  function refreshCard(asset: AssetRecord): void {
+    const card = drawn.get(cardKey(asset));
+    if (!card?.isConnected) return;
     cards.update(card, asset, Number(card.dataset.assetIndex));
     if (isJustified()) layoutJustifiedRow(card.closest('.asset-row'));
     cards.updateFooter(card, asset);

@@ -21,6 +21,7 @@ export function createCardThumbnails(
   let nearby: IntersectionObserver | null = null;
   let faraway: IntersectionObserver | null = null;
   let observedMargin = '';
+  let observed = new WeakSet<Element>();
   /** The cards close enough to need their pictures. */
   const near = new Set<Element>();
   const requested = new WeakMap<HTMLImageElement, AssetRecord>();
@@ -67,6 +68,7 @@ export function createCardThumbnails(
     nearby?.disconnect();
     faraway?.disconnect();
     near.clear();
+    observed = new WeakSet();
     nearby = new IntersectionObserver(requestNearby, { root, ...margins(height * 0.25, inFilmstrip) });
     faraway = new IntersectionObserver(releaseFaraway, { root, ...margins(height * 0.5, inFilmstrip) });
   }
@@ -116,6 +118,7 @@ export function createCardThumbnails(
       if (image.getAttribute('src') !== url) image.src = url;
       return;
     }
+    observed.add(card);
     nearby?.observe(card);
     faraway?.observe(card);
   }
@@ -165,6 +168,7 @@ export function createCardThumbnails(
     prepareObservers,
     requestNearbyAgain,
     observeThumbnail,
+    isObserved: (card: Element) => observed.has(card),
     scheduleVisiblePreviewUpgrade,
   };
 }

@@ -13,6 +13,8 @@ interface DrawnCard {
   toldRatio: number;
   /** The shape that the card has: the told one until a decoded picture knows better. */
   ratio: number;
+  /** Everything else that the card shows of its asset, to tell quickly whether something changed. */
+  shown: string;
 }
 
 /** A card's asset; cards without a key are never taken over by a later rendering. */
@@ -49,12 +51,17 @@ export function createDrawnCards(
       renderCardDelivery(asset),
     );
     const ratio = assetDisplayRatio(asset);
-    cards.set(card, { key: cardKey(asset), toldRatio: ratio, ratio });
+    cards.set(card, { key: cardKey(asset), toldRatio: ratio, ratio, shown: '' });
     return card;
   }
 
   /** Everything but the footer, which costs the most and may wait. */
   function update(card: HTMLElement, asset: AssetRecord, index: number): void {
+    takeToldRatio(card, asset);
+    const drawn = cards.get(card);
+    const shown = [index, asset.metadata?.colorGroupId, assetTagText(asset), asset.name].join('\n');
+    if (!drawn || drawn.shown === shown) return;
+    drawn.shown = shown;
     setData(card, 'assetIndex', String(index));
     setData(card, 'assetName', asset.name);
     setData(card, 'colorGroupId', asset.metadata?.colorGroupId ?? '');
@@ -66,7 +73,6 @@ export function createDrawnCards(
       if (image.alt !== asset.name) image.alt = asset.name;
     }
     updateTag(card, asset);
-    takeToldRatio(card, asset);
   }
 
   /** A shape learned from the picture stays until the asset's details change. */

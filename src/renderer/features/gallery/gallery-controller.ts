@@ -61,6 +61,7 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     VIEW_CLASSES.forEach((name, position) => {
       deps.grid.classList.toggle(name, position === index);
     });
+    deps.assetWorkspace.classList.toggle('showcase-open', isShowcase());
     localStorage.setItem('ferlane.viewMode', String(index));
     if (!render) return;
     actions.renderGrid();
@@ -73,10 +74,8 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
   }
 
   function refreshDrawnAsset(asset: AssetRecord): void {
-    const index = state.assets.items.indexOf(asset);
-    const item = drawnItem(index);
-    if (item && !isShowcase()) layout.refreshCard(item, asset);
-    const hero = index === state.selection.index ? deps.$('#showcase-hero') : null;
+    layout.refreshCard(asset);
+    const hero = asset === state.assets.items[state.selection.index] ? deps.$('#showcase-hero') : null;
     if (hero) updateTag(hero, asset);
   }
 

@@ -60,6 +60,7 @@ export function createInlineVideo(
     video.src = imageUrl(asset);
     card.querySelector('.missing-asset-placeholder')?.remove();
     image.replaceWith(video);
+    card.classList.add('has-player');
     video.addEventListener('loadedmetadata', () => actions.setCardMediaRatio(card, video));
     for (const name of ['play', 'pause', 'ended']) video.addEventListener(name, () => showPlaying(card, video));
     return video;
@@ -87,7 +88,7 @@ export function createInlineVideo(
     video.replaceWith(image);
     video.removeAttribute('src');
     video.load();
-    card.classList.remove('video-playing');
+    card.classList.remove('video-playing', 'has-player');
     if (!asset) return;
     showPlayButton(card, false, asset);
     observeThumbnail(image, asset, card);

@@ -15,7 +15,7 @@ type Drawing = Pick<
   GalleryController,
   'getVisibleAssets' | 'renderLightGrid' | 'renderLightShowcase' | 'focusSelectedAsset'
 > &
-  Pick<DrawnCards, 'keyOf' | 'updateFooter'>;
+  Pick<DrawnCards, 'keyOf' | 'update' | 'updateFooter'>;
 
 /** Decides what is drawn: the first page of the visible assets, with the active one always among them. */
 export function createPagedGrid(
@@ -147,7 +147,8 @@ export function createPagedGrid(
 
   function refreshItem(item: HTMLElement, asset: AssetRecord): void {
     const group = asset.metadata?.colorGroupId ?? '';
-    setData(item, 'colorGroupId', group);
+    if (isShowcase()) setData(item, 'colorGroupId', group);
+    else drawing.update(item, asset, Number(item.dataset.assetIndex));
     drawing.updateFooter(item, asset);
     const heroBox = asset === activeAsset() ? deps.$('#showcase-hero .showcase-media') : null;
     if (heroBox) setData(heroBox, 'colorGroupId', group);

@@ -22,7 +22,7 @@ export function createShowcase(
   deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection'>,
   thumbnails: Pick<
     CardThumbnails,
-    'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'requestNearbyAgain'
+    'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'isObserved' | 'requestNearbyAgain'
   >,
   images: Pick<PreviewImages, 'loadDisplayImage'>,
   { enableVideoProxyFallback }: Pick<VideoFallback, 'enableVideoProxyFallback'>,
@@ -92,6 +92,7 @@ export function createShowcase(
     const box = node?.querySelector<HTMLElement>('.showcase-media');
     if (!node || !box) return;
     updateTag(node, asset);
+    node.classList.toggle('video', asset.isVideo);
     setData(box, 'colorGroupId', asset.metadata?.colorGroupId ?? '');
     if (node.dataset.assetKey === assetKey(asset) && box.firstChild) return;
     node.dataset.assetKey = assetKey(asset);
@@ -136,7 +137,7 @@ export function createShowcase(
     placeChildren(strip, buttons);
     list.forEach((asset, position) => {
       const button = buttons[position];
-      const image = button && pictureIn(button);
+      const image = button && !thumbnails.isObserved(button) && pictureIn(button);
       if (button && image) thumbnails.observeThumbnail(image, asset, button);
     });
     thumbnails.requestNearbyAgain();

@@ -109,6 +109,7 @@ export function setVideoProxyStatus(video: HTMLVideoElement, message: string): v
   const host = video.parentElement;
   if (!host) return;
   const present = host.querySelector(':scope > .video-playback-status');
+  host.classList.toggle('has-playback-status', message !== '');
   if (!message) present?.remove();
   else if (present) present.textContent = message;
   else host.append(element('div', { className: 'video-playback-status', role: 'status' }, message));

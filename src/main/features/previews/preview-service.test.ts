@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import sharp from 'sharp';
@@ -12,7 +11,9 @@ import { createPageMessages } from '../../ipc/page-messages.ts';
 import { findEpsCompanions, findSvgCompanions } from '../assets/files/vector-companions.ts';
 import { createPreviewService } from './preview-service.ts';
 
-const folder = mkdtempSync(join(tmpdir(), 'ferlane-previews-'));
+// Inside the project, so that the worker finds its packages.
+mkdirSync('.cache', { recursive: true });
+const folder = mkdtempSync(resolve('.cache/previews-'));
 const userData = join(folder, 'profile');
 const state = { quitting: false };
 const desktop = createMemoryDesktop();

@@ -19,6 +19,8 @@ export function createKeyedRows<Item>(create: (item: Item) => Row<Item>) {
       row.update(item);
       drawn.set(key, row);
     }
+    // Gone rows first: all that follow them would have to move.
+    for (const [key, row] of rows) if (!drawn.has(key)) row.element.remove();
     rows = drawn;
     const elements = [...first, ...[...drawn.values()].map((row) => row.element)];
     placeChildren(list, elements);

@@ -34,14 +34,15 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
   }
 
   async function readFolder(directory: string, request: string, complaint: string): Promise<FolderReading> {
-    reading = { request, directory };
+    const own = { request, directory };
+    reading = own;
     const result = await api
       .loadDirectory(directory, request, deps.assetBatchSizeForViewport(), workspace.sortMode)
       .catch((error: unknown) => {
         console.warn(complaint, error);
         return null;
       });
-    if (reading.request === request) reading = null;
+    if (reading === own) reading = null;
     if (scan.activeScanRequest !== request || result?.cancelled) return 'superseded';
     scan.scanComplete = true;
     return result;

@@ -18,7 +18,7 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
     );
     document.body.append(toast);
     // Above a dialog that is open.
-    toast.showPopover?.();
+    toast.showPopover();
     setTimeout(() => toast.remove(), durationMs);
   }
 

@@ -11,7 +11,10 @@ export function connectTreeKeys(tree: HTMLElement, toggle: (directory: string) =
     if (!stop || !all.includes(stop)) {
       stop = all.find((button) => button.matches('.selected-folder')) ?? all[0];
     }
-    for (const button of all) button.tabIndex = button === stop ? 0 : -1;
+    for (const button of all) {
+      const tabIndex = button === stop ? 0 : -1;
+      if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex;
+    }
   }
 
   function targetOf(key: string, all: HTMLElement[], current: number): HTMLElement | undefined {

@@ -1,0 +1,122 @@
+import { vi } from 'vitest';
+import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { FolderNode, FolderScanResult } from '../../../shared/records/folder.ts';
+import { createRendererContext } from '../../runtime/create-context.ts';
+import { element } from '../../runtime/elements.ts';
+import { pathKey } from '../../runtime/keys.ts';
+import type { FoldersDependencies } from './dependencies.ts';
+import { createFoldersController } from './folders-controller.ts';
+import { createToReviseQueue } from './to-revise-queue.ts';
+
+export const folder = (path: string, ...children: FolderNode[]): FolderNode => ({
+  name: path.split('/').at(-1) ?? path,
+  path,
+  children,
+});
+
+export const photo = (path: string): AssetRecord => ({
+  id: path,
+  path,
+  name: path.split('/').at(-1) ?? path,
+  url: `file://${path}`,
+  type: 'JPG',
+  size: 1,
+  modified: '',
+  created: '',
+  isVideo: false,
+  detailsLoaded: true,
+});
+
+/** The folder controller over a page without a gallery, and a main process that keeps what it is given. */
+export function openLibrary(addedFolders: FolderNode[], answers: Partial<WorkspaceApi> = {}) {
+  document.body.innerHTML = `
+    <div class="app-shell"><div id="editing-queue"></div><div id="folder-tree"></div>
+      <main class="workspace"><span id="folder-parent"></span><h1 id="folder-title"></h1><span id="folder-subtitle"></span>
+      <div id="asset-grid"></div></main>
+      <div class="asset-heading"><button class="favorite"></button></div></div>`;
+  const find = (selector: string) => document.querySelector(selector) as HTMLElement;
+  const files = new Map<string, string[]>();
+  const preferences = new Map<string, unknown>();
+  let tellRevised: (paths: string[]) => void = () => {};
+
+  const scan = async (directory: string): Promise<FolderScanResult | null> => {
+    const names = files.get(directory);
+    return names ? { directory, folders: [], assets: names.map((name) => photo(`${directory}/${name}`)) } : null;
+  };
+  const api = {
+    loadDirectory: vi.fn(scan),
+    cancelDirectoryScan: vi.fn(),
+    prewarmThumbnails: async () => false,
+    setAddedFolders: vi.fn(async (folders: FolderNode[]) => structuredClone(folders)),
+    setWorkingFolders: vi.fn(async (folders: FolderNode[]) => structuredClone(folders)),
+    setLastOpenedFolder: vi.fn(async (directory: string | null) => directory),
+    countFolderAssets: vi.fn(async (folders: FolderNode[]) => folders.map(({ path }) => ({ path, count: 1 }))),
+    checkAvailability: vi.fn(async (folders: FolderNode[]) =>
+      folders.map(({ path }) => ({ path, available: files.has(path) })),
+    ),
+    getCachedDirectoryAssets: async (directory: string) => [photo(`${directory}/remembered.jpg`)],
+    inspectAsset: async (path: string) => photo(path),
+    getAppPreference: async (name: string) => preferences.get(name) ?? null,
+    async saveAppPreference(name: string, value: unknown) {
+      preferences.set(name, value);
+      tellRevised(value as string[]);
+      return true;
+    },
+    onToReviseUpdated(listener: (paths: string[]) => void) {
+      tellRevised = listener;
+      return () => {};
+    },
+  };
+  const context = createRendererContext({ ...api, ...answers } as unknown as WorkspaceApi);
+  const { actions, state } = context;
+  const undoes: (() => Promise<unknown>)[] = [];
+  const deps: FoldersDependencies = {
+    $: (selector) => document.querySelector(selector),
+    grid: find('#asset-grid'),
+    assetWorkspace: find('.workspace'),
+    folderTree: find('#folder-tree'),
+    folderLoading: element('div', { hidden: true }, element('p')),
+    thumbnailQueue: [],
+    inspectorPopout: false,
+    assetBatchSizeForViewport: () => 100,
+    finishDirectoryRender: () => actions.renderGrid(),
+    focusSelectedAsset: vi.fn(),
+    applyPendingInspectorSelection: () => false,
+    restoreDetachedInspectorSelection: () => false,
+    commitPendingInspectorEditBeforeAssetNavigation: () => {},
+    hydrateAssetDeliveryStates: () => {},
+    checkFolderStatuses: () => {},
+    returnToLibrary: () => {},
+    showMoveToast: vi.fn(),
+    showUndoToast: (_message, undo) => undoes.push(undo),
+  };
+  const library = createFoldersController(context, deps);
+  actions.define('renderFavorites', () => library.renderFavoritesBase());
+  actions.define('renderGrid', () => {});
+  actions.define('renderInspector', () => {});
+  createToReviseQueue(context, { ...deps, ...library });
+  state.workspace.addedFolders = addedFolders;
+  library.renderFolderTree();
+
+  return {
+    api,
+    deps,
+    files,
+    find,
+    library,
+    preferences,
+    state,
+    /** What the gallery would show. */
+    shown: () => state.assets.items.map(({ path }) => path),
+    selected: () => [...state.selection.indexes].map((index) => state.assets.items[index]?.name),
+    mark: (...paths: string[]) => {
+      state.workspace.toRevisePaths = new Set(paths.map(pathKey));
+    },
+    undo: () => undoes.pop()?.(),
+    dot: (path: string) =>
+      [...document.querySelectorAll<HTMLElement>('.folder-row')]
+        .find((row) => row.querySelector<HTMLElement>('[data-folder-path]')?.dataset.folderPath === path)
+        ?.querySelector('.availability')?.classList[1],
+  };
+}

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { assetIndex, pathKey } from '../../runtime/keys.ts';
+import { folder, openLibrary, photo } from './test-library.ts';
+
+const select = ({ state }: ReturnType<typeof openLibrary>, index: number) =>
+  Object.assign(state.selection, { index: assetIndex(index), indexes: new Set([assetIndex(index)]) });
+
+test('files moved out of the "To revise" view stay in it under their new paths', async () => {
+  const opened = openLibrary([folder('/a'), folder('/b')]);
+  const { api, library, mark, preferences, selected, shown } = opened;
+  mark('/a/1.jpg', '/a/2.jpg');
+  await library.openToReviseQueue();
+  select(opened, 1);
+  await library.refreshAfterAssetMove([{ from: '/a/2.jpg', to: '/b/2.jpg' }]);
+  expect(shown()).toEqual(['/a/1.jpg', '/b/2.jpg']);
+  expect(selected()).toEqual(['2.jpg']);
+  expect(preferences.get('toReviseAssetPaths')).toEqual(['/a/1.jpg', '/b/2.jpg']);
+  expect(api.loadDirectory).not.toHaveBeenCalled();
+});
+
+test('a marked file moved out of an open folder leaves the gallery at once and keeps its mark', async () => {
+  const { api, files, library, mark, shown, state } = openLibrary([folder('/a'), folder('/b')]);
+  files.set('/a', ['1.jpg', '2.jpg']);
+  await library.selectTreeFolder('/a');
+  mark('/a/1.jpg');
+  api.loadDirectory.mockRejectedValueOnce(new Error('gone'));
+  await library.refreshAfterAssetMove([{ from: '/a/1.jpg', to: '/b/1.jpg' }]);
+  expect([shown(), [...state.workspace.toRevisePaths]]).toEqual([['/a/2.jpg'], ['/b/1.jpg']]);
+  expect(state.scan.scanComplete).toBe(true);
+});
+
+test('a file that is gone is shown as the library remembers it', async () => {
+  const { library } = openLibrary([], {
+    inspectAsset: async () => Promise.reject(new Error('missing')),
+    getAssetState: async () => ({ metadata: { title: 'Sea' }, technical: {} }),
+  });
+  expect(await library.getToReviseAsset(pathKey('C:\\Films\\sea.MOV'))).toMatchObject({
+    name: 'sea.MOV',
+    type: 'MOV',
+    isVideo: true,
+    unavailable: true,
+    metadata: { title: 'Sea' },
+  });
+});
+
+test('marks set faster than they are saved are all kept', async () => {
+  const opened = openLibrary([]);
+  const { find, preferences, state } = opened;
+  state.assets.items = ['/1.jpg', '/2.jpg', '/3.jpg'].map(photo);
+  for (const index of [0, 1, 2]) {
+    select(opened, index);
+    find('.favorite').click();
+    await Promise.resolve();
+  }
+  await opened.library.toReviseSaved();
+  await vi.waitFor(() => expect(preferences.get('toReviseAssetPaths')).toEqual(['/1.jpg', '/2.jpg', '/3.jpg']));
+  expect(state.workspace.toRevisePaths.size).toBe(3);
+  expect(find('.revise-row .folder-count').textContent).toBe('3');
+});
+
+test('a list that the start could not read is read again before the first save', async () => {
+  const { library, mark, preferences, state } = openLibrary([]);
+  preferences.set('toReviseAssetPaths', ['/old.jpg', 7]);
+  state.workspace.toReviseUnread = true;
+  mark('/new.jpg');
+  await library.saveToRevisePaths();
+  expect(preferences.get('toReviseAssetPaths')).toEqual(['/old.jpg', '/new.jpg']);
+});
+
+test('unmarking in the view goes on to the next asset, and the last one leaves an empty view', async () => {
+  const opened = openLibrary([folder('/a')]);
+  const { api, files, find, library, mark, selected, shown, state } = opened;
+  files.set('/a', ['1.jpg']);
+  await library.selectTreeFolder('/a');
+  mark('/a/1.jpg', '/a/2.jpg', '/a/3.jpg');
+  await library.openToReviseQueue();
+  select(opened, 1);
+  find('.favorite').click();
+  await vi.waitFor(() => expect(selected()).toEqual(['3.jpg']));
+
+  await api.saveAppPreference('toReviseAssetPaths', []);
+  await vi.waitFor(() => expect(find('#folder-subtitle').textContent).toBe('No assets marked for revision'));
+  expect([shown(), state.workspace.showingToRevise]).toEqual([[], false]);
+  expect(find('#editing-queue').textContent).toBe('No folders in the editing queue');
+  await library.selectTreeFolder('/a');
+  expect(shown()).toEqual(['/a/1.jpg']);
+});

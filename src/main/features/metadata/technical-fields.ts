@@ -49,8 +49,8 @@ function text(value: unknown): string {
 
 function captureDate(tags: TagRecord): string {
   const found = ['DateTimeOriginal', 'DateCreated', 'CreateDate', 'DateTimeDigitized'].map((tag) => text(tags[tag]));
-  // Cameras whose clock was never set write zeros or blanks between the colons.
-  const date = (found.find((candidate) => /[1-9]/.test(candidate)) ?? '')
+  // Cameras whose clock was never set write zeros or blanks, old PostScript programs any text.
+  const date = (found.find((candidate) => /^[1-9]\d{3}/.test(candidate)) ?? '')
     .replace(/^(\d{4})(\d{2})(\d{2})$/, '$1-$2-$3')
     .replace(/^(\d{4}):(\d{2}):(\d{2})/, '$1-$2-$3')
     .replace('T', ' ');

@@ -1,0 +1,164 @@
+import { copyFileSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import { createEmbeddedMetadata } from './embedded.ts';
+import { assetAt, createMediaFolder, makePicture, tag, tagsOf } from './media.fixture.ts';
+
+const folder = createMediaFolder();
+const messageBox = vi.fn(async () => ({ response: 0, checkboxChecked: false }));
+const preserveMetadataPreviews = vi.fn(async () => {});
+const service = createEmbeddedMetadata({
+  dialogs: { messageBox },
+  windows: { focused: () => null },
+  translate: (text) => text,
+  preserveMetadataPreviews,
+});
+const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+
+afterEach(() => void vi.clearAllMocks());
+afterAll(() => exiftool.close());
+
+const title = 'Закат над морем — длинное название, которое не помещается в старое поле';
+const description = 'Пляж & <море>\n“夕日”, 1.50 €';
+const keywords = ['море', 'غروب الشمس', '夕日', 'crème brûlée', '1984', 'True'];
+
+/** What changes with any new tags, whatever they are. */
+const ownOfTheFile =
+  /^(?:System|File|Composite|ExifTool|QuickTime:MediaDataSize|IFD0:PreviewImageStart|SVG:MetadataID)/;
+const written =
+  /^(?:IPTC:(?:CodedCharacterSet|EnvelopeRecordVersion|ObjectName|Headline|Caption-Abstract|Keywords)|XMP-dc:(?:Title|Description|Subject)|XMP-photoshop:Headline|IFD0:(?:ImageDescription|XPTitle|XPSubject|XPKeywords)|XMP-x:XMPToolkit)$/;
+
+const untouched = (tags: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(tags).filter(([name]) => !ownOfTheFile.test(name) && !written.test(name)));
+
+test.each([
+  'photo.jpg',
+  'photo.png',
+  'photo.webp',
+  'photo.gif',
+  'photo.tif',
+  'photo.heic',
+  'drawing.eps',
+  'drawing.svg',
+])('%s takes words in every script and keeps its other tags', async (name) => {
+  const file = await makePicture(folder, name);
+  if (!name.endsWith('.svg')) {
+    // Without a mark for UTF-8 these IPTC texts are stored in the old Latin character set.
+    tag(file, 'IPTC:City=Zürich', 'IPTC:Credit=Jürgen', 'IFD0:Make=Canon', 'XMP-dc:Rights=© Mara', 'XMP-xmp:Rating=4');
+  }
+  const before = untouched(tagsOf(file));
+
+  const asset = assetAt(file, { title: ` ${title} `, description, keywords: [...keywords, ' море ', ''] });
+  const result = await service.writeEmbeddedImageMetadata(asset);
+
+  const tags = tagsOf(file);
+  expect(tags).toMatchObject({ 'XMP-dc:Title': title, 'XMP-dc:Description': description });
+  expect(String(tags['XMP-dc:Subject'])).toBe(String([...keywords.slice(0, 4), 1984, true]));
+  if ('IPTC:City' in tags) expect(tags).toMatchObject({ 'IPTC:ObjectName': title, 'IPTC:City': 'Zürich' });
+  expect(untouched(tags)).toEqual(before);
+  expect(result).toEqual({ size: readFileSync(file).length, modified: asset.modified });
+  expect(preserveMetadataPreviews).toHaveBeenCalledOnce();
+
+  const found = (await service.readEmbeddedRecords([file])).get(file);
+  expect(found).toMatchObject({ title, description });
+  expect(found?.keywords.map((keyword) => keyword.toLowerCase())).toEqual(keywords.map((word) => word.toLowerCase()));
+});
+
+test('deleted words are gone from every tag; copyright and creator stay unless the record knows them', async () => {
+  const file = await makePicture(folder, 'deleted.jpg');
+  const owner = [
+    'IPTC:CopyrightNotice',
+    'XMP-dc:Rights',
+    'IFD0:Copyright',
+    'IPTC:By-line',
+    'XMP-dc:Creator',
+    'IFD0:Artist',
+  ];
+  await service.writeEmbeddedImageMetadata(
+    assetAt(file, { title, description, keywords, copyright: '© Mara', creator: 'Mara' }),
+  );
+  await service.writeEmbeddedImageMetadata(assetAt(file, { title: '', description: ' ', keywords: [] }));
+  expect(
+    Object.keys(tagsOf(file))
+      .filter((name) => written.test(name))
+      .sort(),
+  ).toEqual(['IPTC:CodedCharacterSet', 'IPTC:EnvelopeRecordVersion', 'XMP-x:XMPToolkit']);
+  expect(Object.keys(tagsOf(file))).toEqual(expect.arrayContaining(owner));
+
+  await service.writeEmbeddedImageMetadata(assetAt(file, { copyright: '', creator: '' }));
+  expect(Object.keys(tagsOf(file)).filter((name) => owner.includes(name))).toEqual([]);
+});
+
+test('fields come from the first tag with a text, keywords from both lists', async () => {
+  const file = await makePicture(folder, 'mixed.jpg');
+  tag(file, 'IPTC:ObjectName=1.50', 'XMP-dc:Subject=beach, sea;sun', 'IPTC:Keywords=sea', 'XMP-dc:Rights=Mara');
+  tag(
+    file,
+    'IPTC:City=Munich',
+    'XMP-photoshop:State=Bavaria',
+    'IPTC:Province-State=Bavaria',
+    'XMP-photoshop:Country=Germany',
+  );
+  expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject({
+    title: '1.50',
+    keywords: ['beach', 'sea', 'sun'],
+    location: 'Munich, Bavaria, Germany',
+    copyright: 'Mara',
+  });
+});
+
+test('broken files leave a warning each and do not keep the others from being read', async () => {
+  const good = await makePicture(folder, 'good.jpg');
+  tag(good, 'IPTC:ObjectName=Café');
+  const cut = join(folder, 'cut.jpg');
+  copyFileSync(good, cut);
+  truncateSync(cut, readFileSync(cut).length - 200);
+  const [empty, text] = [join(folder, 'empty.jpg'), join(folder, 'text.png')];
+  writeFileSync(empty, '');
+  writeFileSync(text, 'no picture');
+
+  const found = await service.readEmbeddedRecords([empty, good, text, cut]);
+  expect([...found].map(([file, { title }]) => [basename(file), title]).sort()).toEqual([
+    ['cut.jpg', 'Café'],
+    ['good.jpg', 'Café'],
+    ['text.png', ''],
+  ]);
+  expect(warnings.mock.calls.map(([start]) => start).sort()).toEqual([
+    'ExifTool metadata batch failed; using bundled reader:',
+    'Unable to read embedded metadata for empty.jpg:',
+  ]);
+  await expect(service.writeEmbeddedImageMetadata(assetAt(empty, { title }))).rejects.toThrow();
+  expect(readFileSync(empty)).toHaveLength(0);
+});
+
+test('writes of one file run in order, and can be waited for', async () => {
+  const file = await makePicture(folder, 'busy.jpg');
+  const writes = ['one', 'two', 'three'].map((title) => service.writeEmbeddedImageMetadata(assetAt(file, { title })));
+  await service.writesSettled([file, join(folder, 'other.jpg')]);
+  expect(tagsOf(file)['XMP-dc:Title']).toBe('three');
+  await Promise.all(writes);
+});
+
+test.each(['drawing.ai', 'video.mp4'])('%s takes no metadata', async (name) => {
+  await expect(service.writeEmbeddedImageMetadata(assetAt(join(folder, name)))).rejects.toThrow(
+    'Embedded metadata writing is supported for image assets only.',
+  );
+});
+
+test('a leftover of an interrupted write is kept aside once the user agrees', async () => {
+  const file = await makePicture(folder, 'interrupted.jpg');
+  const leftover = `${file}_exiftool_tmp`;
+  writeFileSync(leftover, 'half a photo');
+  const asset = assetAt(file, { title });
+
+  await expect(service.writeEmbeddedImageMetadata(asset)).rejects.toThrow('Writing image metadata was postponed.');
+  expect(readFileSync(leftover, 'utf8')).toBe('half a photo');
+
+  messageBox.mockResolvedValueOnce({ response: 1, checkboxChecked: false });
+  const { recoveredTempPath = '' } = await service.writeEmbeddedImageMetadata(asset);
+  expect(recoveredTempPath).toMatch(/interrupted\.jpg_exiftool_tmp\.ferlane-recovery-[\da-f-]{36}$/);
+  expect(readFileSync(recoveredTempPath, 'utf8')).toBe('half a photo');
+  expect(tagsOf(file)['XMP-dc:Title']).toBe(title);
+  expect(readdirSync(folder).filter((name) => name.startsWith('interrupted'))).toHaveLength(2);
+});

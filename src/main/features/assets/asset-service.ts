@@ -81,7 +81,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   });
 
   const scanJobs = new Map<string, Promise<AssetRecord>>();
-  const inspect = createFileInspector(readers, getDatabase);
+  const inspect = createFileInspector(readers, getDatabase, turns);
   const takeIn = createFreshRecords({ getDatabase, turns, reconcileFingerprintMatches });
   const scan = createFolderScan({
     getDatabase,

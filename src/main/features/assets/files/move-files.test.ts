@@ -14,6 +14,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { moveFileWithoutOverwrite, renameFilesAtomically } from './move-files.ts';
+import { withoutPrivileges } from './without-privileges.fixture.ts';
 
 let folder = '';
 beforeEach(() => {
@@ -100,14 +101,3 @@ describe('moving a file', () => {
     expect([readdirSync(folder), readdirSync(locked)]).toEqual([['a.jpg', 'locked'], ['b.jpg']]);
   });
 });
-
-/** Read-only folders do not stop the superuser. */
-async function withoutPrivileges(work: () => Promise<void>): Promise<void> {
-  if (process.getuid?.() !== 0) return work();
-  process.seteuid?.('nobody');
-  try {
-    await work();
-  } finally {
-    process.seteuid?.(0);
-  }
-}

@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { type AssetFixture, createAssetFixture } from '../asset-service.fixture.ts';
+import { withoutPrivileges } from './without-privileges.fixture.ts';
 
 let fixture: AssetFixture;
 beforeEach(() => {
@@ -117,6 +118,18 @@ describe('a save', () => {
     expect(fixture.library.readAsset(join(fixture.folder, 'b.jpg'))?.metadata.title).toBe('second');
     expect(fixture.library.readAsset(photo)).toBeNull();
   });
+});
+
+test('a read-only folder keeps its files, and the user is told', async () => {
+  const photo = await fixture.photo('a.jpg');
+  chmodSync(fixture.root, 0o777);
+  chmodSync(fixture.folder, 0o555);
+  await withoutPrivileges(async () => {
+    expect(await rename('a.jpg', 'b')).toMatchObject({ error: expect.stringMatching(/^Rename failed: EACCES/) });
+    const moved = await fixture.assets.moveAssets(fixture.caller, [photo], fixture.root);
+    expect(moved).toMatchObject({ error: expect.stringMatching(/^Move failed: EACCES/), moved: [] });
+  });
+  expect([names(), existsSync(join(fixture.root, 'a.jpg'))]).toEqual([['a.jpg'], false]);
 });
 
 describe('moving', () => {

@@ -5,18 +5,26 @@ import { pathToFileURL } from 'node:url';
 import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
 import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { FileTurns } from '../files/file-turns.ts';
 import { type VectorCompanions, vectorCompanionFields } from '../files/vector-companions.ts';
 import { extensionOf } from '../folder-listing.ts';
 import type { MediaReaders } from './media-readers.ts';
 
 /** Makes the record of a file from its state and its companions, without reading the file itself. */
-export function createFileInspector(readers: Pick<MediaReaders, 'readTechnicalMetadata'>, getDatabase: GetDatabase) {
+export function createFileInspector(
+  readers: Pick<MediaReaders, 'readTechnicalMetadata'>,
+  getDatabase: GetDatabase,
+  turns: Pick<FileTurns, 'noteFile'>,
+) {
   return async (path: string, companions: VectorCompanions | null): Promise<AssetRecord> => {
     const jpeg = companions?.jpegPath ?? null;
     const preview = isSoldWithPreview(path) ? (jpeg ?? companions?.previewPath ?? null) : null;
     const reading = preview ? readers.readTechnicalMetadata(preview) : null;
     const [state, depositphotosPreviewTechnical, epsJpegTechnical] = await Promise.all([
-      stat(path),
+      stat(path).then((found) => {
+        turns.noteFile(path);
+        return found;
+      }),
       preview && reading ? keepPreview(path, preview, reading).catch(() => ({})) : null,
       jpeg && reading ? reading.catch(() => ({})) : null,
     ]);

@@ -163,8 +163,9 @@ describe('what the user changes during a scan', () => {
       expect(await fixture.assets.renameAsset(fixture.caller, photo, 'b')).toMatchObject({ ok: true });
       return new Map();
     });
-    await fixture.scan();
+    const result = await fixture.scan();
     expect(fixture.library.readAsset(photo)).toBeNull();
+    expect(result?.assets.map(({ name }) => name)).toEqual(['b.jpg']);
   });
 });
 

@@ -1,8 +1,10 @@
+import { dirname } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
 import type { CreateFingerprints } from '../duplicates/fingerprint-pass.ts';
 import type { FileTurns } from '../files/file-turns.ts';
+import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
 import { inDisplayOrder } from './display-order.ts';
 import type { BatchProgress, FreshReads, StartReading } from './fresh-reads.ts';
@@ -12,7 +14,7 @@ import type { ScanContext, StageProgress } from './scan-context.ts';
 
 export interface FolderScanDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'noteFile'>;
+  turns: Pick<FileTurns, 'currentPath'>;
   inspect: InspectFile;
   createFingerprints: CreateFingerprints;
   startReading: StartReading;
@@ -46,7 +48,6 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
   ): Promise<AssetRecord[]> {
     const batchSize = displayBatchSize(requestedBatchSize);
     const discovered = await discoverRecords(directory, scan, batchSize, dependencies.inspect);
-    for (const { path } of discovered) turns.noteFile(path);
     const batches = displayBatches(inDisplayOrder(discovered, sortMode), batchSize);
     const answer: AssetRecord[] = [];
     for (const [index, batch] of batches.entries()) {
@@ -54,7 +55,21 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       answer.push(...(await scanBatch(batch, batches.slice(index + 1, index + 1 + BATCHES_AHEAD), scan)));
       await yieldToOthers();
     }
-    return answer;
+    return followMoves(answer);
+  }
+
+  /** Files that this program has renamed meanwhile have their new names; what it has moved away is left out. */
+  async function followMoves(records: readonly AssetRecord[]): Promise<AssetRecord[]> {
+    const followed = await Promise.all(
+      records.map(async (record) => {
+        const path = turns.currentPath(record.path);
+        if (path === record.path) return record;
+        if (dirname(path) !== dirname(record.path)) return null;
+        const renamed = dependencies.inspect(path, await findVectorPreviewCompanions(path));
+        return renamed.then(lookUp).catch(() => null);
+      }),
+    );
+    return followed.filter((record) => record !== null);
   }
 
   async function scanBatch(batch: DisplayBatch, next: readonly DisplayBatch[], scan: ScanContext) {

@@ -1,0 +1,61 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { keywordData, keywordDictionaries } from '../../tools/keyword-data.ts';
+import {
+  demoAccount,
+  type LocalServer,
+  type LocalServerOptions,
+  startLocalServer,
+} from '../../tools/local-server/local-server.ts';
+import { type Program, type ProgramOptions, startProgram } from './program.ts';
+
+export const LOGIN = 'account/index.html';
+export const WORKSPACE = 'renderer/index.html';
+
+export interface Computer {
+  server: LocalServer;
+  /** Starts the program; the profile and the keychain outlive it. */
+  start(options?: ProgramOptions): Promise<Program>;
+  /** Starts it and signs in where that is asked for. */
+  openWorkspace(options?: ProgramOptions): Promise<{ program: Program; page: Page }>;
+  close(): Promise<void>;
+}
+
+/** One user's computer with a server to talk to: what the program keeps is there at its next start. */
+export async function openComputer(options: LocalServerOptions = {}): Promise<Computer> {
+  const server = await startLocalServer({ dictionaries: keywordDictionaries(await keywordData()), ...options });
+  const home = mkdtempSync(join(tmpdir(), 'ferlane-computer-'));
+  const running = new Set<Program>();
+  const start: Computer['start'] = async (more = {}) => {
+    const program = await startProgram({ home, ...more, env: { ...server.environment, ...more.env } });
+    running.add(program);
+    program.ended.then(() => running.delete(program));
+    return program;
+  };
+  return {
+    server,
+    start,
+    openWorkspace: async (more) => {
+      const program = await start(more);
+      const first = await Promise.race([program.page(LOGIN), program.page(WORKSPACE)]);
+      if (first.url().includes(LOGIN)) await signIn(first).catch(() => {});
+      const page = await program.page(WORKSPACE);
+      await page.waitForSelector('html[data-renderer-ready=true]', { state: 'attached' });
+      return { program, page };
+    },
+    close: async () => {
+      await Promise.all([...running].map((program) => program.stop()));
+      await server.close();
+      rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** Fills the form when it shows; with a saved session the page goes by itself. */
+export async function signIn(page: Page, account: { email: string; password: string } = demoAccount): Promise<void> {
+  await page.fill('input[type=email]', account.email, { timeout: 5000 });
+  await page.fill('input[type=password]', account.password);
+  await page.keyboard.press('Enter');
+}

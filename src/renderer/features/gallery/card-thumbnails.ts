@@ -118,6 +118,8 @@ export function createCardThumbnails(
       if (image.getAttribute('src') !== url) image.src = url;
       return;
     }
+    // A card that gets a new picture where it stands is not reported again.
+    if (near.has(card)) requestIn(card);
     observed.add(card);
     nearby?.observe(card);
     faraway?.observe(card);

@@ -104,6 +104,18 @@ test('A playing video and its player survive a rendering and the arrival of more
   expect(cards()[1]?.querySelector('video')).toBe(player);
 });
 
+test('Every card gets its picture, also one that takes the place of a player', async () => {
+  const getThumbnail = vi.fn(async (path: string) => `file:///preview of ${path}`);
+  const { context, cards } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')], { getThumbnail });
+  const pictures = () => cards().map((card) => card.querySelector('img')?.getAttribute('src') ?? null);
+  context.actions.renderGrid();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(pictures()).toEqual(['file:///preview of /Photos/one.mp4', 'file:///preview of /Photos/two.mp4']);
+  for (const card of cards()) card.querySelector<HTMLElement>('.video-play')?.click();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(pictures()).toEqual(['file:///preview of /Photos/one.mp4', null]);
+});
+
 test('The play button does not select, and another one gives the first card its picture back', () => {
   const { context, find, cards, select } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')]);
   context.actions.renderGrid();

@@ -97,8 +97,8 @@ export function createPagedGrid(
     // "n assets marked for revision" stays until something is hidden.
     if (workspace.showingToRevise && isComplete && !showsMatches) return;
     showsMatches = workspace.showingToRevise && !isComplete;
-    const counted = workspace.showingToRevise ? undefined : workspace.folderAssetCounts.get(workspace.currentDirectory);
-    const text = notice ?? ui`${count} / ${counted ?? assets.items.length} assets match`;
+    const counted = workspace.showingToRevise ? 0 : (workspace.folderAssetCounts.get(workspace.currentDirectory) ?? 0);
+    const text = notice ?? ui`${count} / ${Math.max(counted, assets.items.length)} assets match`;
     if (subtitle.textContent !== text) subtitle.textContent = text;
   }
 

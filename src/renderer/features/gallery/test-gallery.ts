@@ -25,12 +25,27 @@ export function assetNamed(name: string, more: Partial<AssetRecord> = {}): Asset
   };
 }
 
+/** Stands for the page's own: everything observed is on screen, and told once. */
+class EverythingVisible {
+  private readonly told = new Set<Element>();
+  constructor(private readonly tell: (entries: Partial<IntersectionObserverEntry>[]) => void) {}
+  observe(target: Element): void {
+    if (this.told.has(target) || target.matches('.asset-load-more')) return;
+    this.told.add(target);
+    this.tell([{ target, isIntersecting: true }]);
+  }
+  disconnect(): void {
+    this.told.clear();
+  }
+}
+
 /** A gallery in an empty page: the bridge answers nothing unless told, and every asset passes the filters. */
 export function openGallery(assets: AssetRecord[], answers: Partial<WorkspaceApi> = {}) {
   document.body.innerHTML = `
     <main class="workspace" tabindex="-1"><span id="folder-subtitle"></span>
       <input id="search"><div id="asset-grid" class="justified-grid"></div></main>
     <div id="metadata-panel"><input id="title-input"></div><dialog></dialog>`;
+  vi.stubGlobal('IntersectionObserver', EverythingVisible);
   const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector) as E;
   const bridge = new Proxy(answers as WorkspaceApi, {
     get: (target, name) => Reflect.get(target, name) ?? (async () => null),

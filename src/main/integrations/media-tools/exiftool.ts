@@ -21,12 +21,15 @@ export interface ExifToolProcess {
 
 /** Long enough for a file of gigabytes on a slow disk: a process stopped while writing leaves its temporary file. */
 const TASK_TIMEOUT_MS = 10 * 60_000;
+/** Half of it for the running task to finish, the rest for the process to end. */
+const CLOSE_WAIT_MS = 10_000;
 
 export function createExifTool(): ExifToolProcess {
   const process = new ExifTool({
     maxProcs: 1,
     taskTimeoutMillis: TASK_TIMEOUT_MS,
     maxProcAgeMillis: 6 * TASK_TIMEOUT_MS,
+    endGracefulWaitTimeMillis: CLOSE_WAIT_MS,
     useMWG: false,
   });
   return {

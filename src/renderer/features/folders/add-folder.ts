@@ -21,6 +21,7 @@ export function createFolderAdding(
     const goBack = rememberView();
     const request = library.startScanRequest();
     library.beginFolderLoading();
+    library.announceFolder(directory);
     const reading = library.readFolder(directory, request, 'Unable to load selected folder:');
     library.renderFolderTree();
     reveal(directory);
@@ -71,15 +72,16 @@ export function createFolderAdding(
 
     return async () => {
       library.endFolderLoading();
-      const isUntouched =
-        currentDirectory === workspace.currentDirectory && showingToRevise === workspace.showingToRevise;
-      if (scanComplete && isUntouched) {
+      if (showingToRevise) {
+        await library.openToReviseQueue();
+      } else if (folder === null) {
+        library.closeFolder();
+      } else if (scanComplete && currentDirectory === workspace.currentDirectory) {
         Object.assign(scan, { activeScanRequest, scanHasVisibleAssets, scanComplete });
+        library.showDirectoryTitle(folder);
         actions.renderGrid();
         actions.renderInspector();
-      } else if (showingToRevise) {
-        await library.openToReviseQueue();
-      } else if (folder) {
+      } else {
         await library.selectTreeFolder(folder, false, true);
       }
       library.renderFolderTree();

@@ -36,14 +36,14 @@ export interface FolderParts extends FolderLibrary {
   /** A scan behind the shown assets, which stay until its answer has come. */
   startQuietScan(): string;
   readFolder(directory: string, request: string, complaint: string): Promise<FolderReading>;
-  /** The folder being read, else the open one. */
-  folderInView(): string | null;
 
   storeAddedFolders(): Promise<void>;
   storeWorkingFolders(): Promise<void>;
   storeLastOpenedFolder(directory: string | null): Promise<void>;
 
   showTitle(title: string, subtitle: string): void;
+  /** The heading of a folder whose assets are still to come. */
+  announceFolder(directory: string): void;
   showNoFolder(): void;
   toggleFolder(directory: string): void;
   forgetCounts(): void;
@@ -52,6 +52,8 @@ export interface FolderParts extends FolderLibrary {
 
   /** Makes a folder that has been read the open one. */
   showFolder(directory: string, result: FolderScanResult, preferredPaths?: ReadonlySet<string> | null): Promise<void>;
+  /** Leaves the gallery without a folder. */
+  closeFolder(): void;
   /** Makes the gallery the page that the user sees, without losing what was being typed. */
   bringLibraryForward(): void;
 }

@@ -30,7 +30,7 @@ export function createEditingQueue(
     if (!queue) return;
     if (!isConnected) connectQueueOrder(queue, moveEntry);
     isConnected = true;
-    const openFolder = workspace.showingToRevise ? null : library.folderInView();
+    const openFolder = library.folderInView();
     const rows = workspace.workingFolders.map((folder): [string, QueueRow] => [
       folder.path,
       { folder, isOpen: folder.path === openFolder, isAvailable: workspace.availability.get(folder.path) !== false },

@@ -7,7 +7,7 @@ import { lastSegment, parentLine } from './folder-paths.ts';
 export function createFolderTitles(
   { state }: Pick<WorkspaceContext, 'state'>,
   deps: { $: Query },
-): Pick<FolderParts, 'showDirectoryTitle' | 'showTitle' | 'showNoFolder'> {
+): Pick<FolderParts, 'showDirectoryTitle' | 'announceFolder' | 'showTitle' | 'showNoFolder'> {
   function write(selector: string, text: string, isOwnWords = false): HTMLElement | null {
     const place = deps.$(selector);
     if (!place) return null;
@@ -30,14 +30,19 @@ export function createFolderTitles(
     place.setAttribute('aria-label', label);
   }
 
+  function announceFolder(directory: string): void {
+    const name = lastSegment(directory);
+    write('#folder-title', name, true);
+    write('#folder-parent', parentLine(directory), true);
+    write('#folder-subtitle', '');
+    showCollapsed(name, ui`Current folder: ${name}`, directory);
+  }
+
   return {
     showTitle,
+    announceFolder,
     showDirectoryTitle(directory) {
-      const name = lastSegment(directory);
-      write('#folder-title', name, true);
-      write('#folder-parent', parentLine(directory), true);
-      showCollapsed(name, ui`Current folder: ${name}`, directory);
-
+      announceFolder(directory);
       const { items } = state.assets;
       const videos = items.filter(({ isVideo }) => isVideo).length;
       write('#folder-subtitle', ui`${items.length} assets · ${items.length - videos} images · ${videos} video`);

@@ -47,7 +47,7 @@ export function createFolderTree(
 
   function visibleRows(): Map<string, FolderRow> {
     const rows = new Map<string, FolderRow>();
-    const openFolder = workspace.showingToRevise ? null : library.folderInView();
+    const openFolder = library.folderInView();
     const queued = new Set(workspace.workingFolders.map(({ path }) => path));
 
     function visit(folders: readonly FolderNode[], depth: number, parent?: FolderNode): void {

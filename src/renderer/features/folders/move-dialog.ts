@@ -96,6 +96,7 @@ export function createMoveDialog(on: { confirm(): void; close(): void }): MoveDi
       error.textContent = message;
       error.hidden = false;
       setBusy(false);
+      confirm.focus();
     },
   };
 }

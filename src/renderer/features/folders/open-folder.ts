@@ -8,7 +8,10 @@ import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { allFolders, findFolder } from './folder-search.ts';
 import { currentChoice, replaceAssets } from './shown-assets.ts';
 
-type Operations = Pick<FolderParts, 'selectTreeFolder' | 'showFolder' | 'applyDirectory' | 'bringLibraryForward'>;
+type Operations = Pick<
+  FolderParts,
+  'selectTreeFolder' | 'showFolder' | 'closeFolder' | 'applyDirectory' | 'bringLibraryForward'
+>;
 
 /** Opens folders of the library: what is on the disk, or what is remembered of it when the disk is away. */
 export function createFolderOpening(
@@ -71,6 +74,7 @@ export function createFolderOpening(
     if (preferredPaths?.size && [...preferredPaths].every((path) => shown.has(path))) return library.startQuietScan();
     const request = library.startScanRequest();
     library.beginFolderLoading();
+    library.announceFolder(directory);
     return request;
   }
 
@@ -101,6 +105,17 @@ export function createFolderOpening(
   function choiceAmong(items: AssetRecord[], preferredPaths: ReadonlySet<string> | null) {
     if (preferredPaths) return { keys: items.filter(({ path }) => preferredPaths.has(path)).map(assetKey) };
     return scan.scanHasVisibleAssets ? currentChoice(state) : { keys: [] };
+  }
+
+  function closeFolder(): void {
+    library.startScanRequest();
+    scan.scanComplete = true;
+    replaceAssets(state, []);
+    Object.assign(workspace, { currentDirectory: null, currentFolders: [] });
+    library.endFolderLoading();
+    library.showNoFolder();
+    actions.renderGrid();
+    actions.renderInspector();
   }
 
   async function showSavedRecords(directory: string, request: string): Promise<void> {
@@ -138,6 +153,7 @@ export function createFolderOpening(
   return {
     selectTreeFolder,
     showFolder,
+    closeFolder,
     async applyDirectory(result) {
       if (result) await showFolder(result.directory, result);
       else library.endFolderLoading();

@@ -4,17 +4,17 @@ import { ui } from '../../runtime/text.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { isSameOrInside } from './folder-paths.ts';
 import { type FolderPlace, findFolder, findPlace, placeAmong } from './folder-search.ts';
-import { currentChoice, replaceAssets } from './shown-assets.ts';
+import { currentChoice } from './shown-assets.ts';
 
 type IsInside = (path: string) => boolean;
 
 /** Takes a folder out of the library, with everything that depends on it, and offers the way back. */
 export function createFolderRemoval(
-  { actions, state }: WorkspaceContext,
+  { state }: Pick<WorkspaceContext, 'state'>,
   deps: Pick<FoldersDependencies, 'showUndoToast'>,
   library: FolderParts,
 ): Pick<FolderParts, 'removeFolderFromLibrary'> {
-  const { scan, workspace } = state;
+  const { workspace } = state;
 
   async function removeFolderFromLibrary(directory: string, parentPath?: string): Promise<void> {
     const place = placeOf(directory, parentPath);
@@ -63,13 +63,13 @@ export function createFolderRemoval(
 
   /** Answers how to bring back what was shown; that does nothing once the user has opened something else. */
   function closeOpenFolder(isInside: IsInside): () => Promise<void> {
-    const inView = library.folderInView();
+    const inView = library.folderInView() ?? workspace.currentDirectory;
     const closed = inView !== null && isInside(inView) ? inView : null;
     const wasRevising = workspace.showingToRevise;
     const selected = new Set<string>(currentChoice(state).keys);
     if (closed !== null) {
-      Object.assign(workspace, { currentDirectory: null, currentFolders: [] });
-      if (!wasRevising) emptyGallery();
+      if (wasRevising) Object.assign(workspace, { currentDirectory: null, currentFolders: [] });
+      else library.closeFolder();
       void library.storeLastOpenedFolder(null);
     }
 
@@ -85,16 +85,6 @@ export function createFolderRemoval(
         await library.selectTreeFolder(closed, false, true, selected);
       }
     };
-  }
-
-  function emptyGallery(): void {
-    library.startScanRequest();
-    scan.scanComplete = true;
-    replaceAssets(state, []);
-    library.endFolderLoading();
-    library.showNoFolder();
-    actions.renderGrid();
-    actions.renderInspector();
   }
 
   async function storeLists(hasMarks: boolean): Promise<void> {

@@ -59,8 +59,10 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
     startScanRequest,
     startQuietScan,
     readFolder,
-    folderInView: () =>
-      reading && reading.request === scan.activeScanRequest ? reading.directory : workspace.currentDirectory,
+    folderInView() {
+      if (reading && reading.request === scan.activeScanRequest) return reading.directory;
+      return workspace.showingToRevise ? null : workspace.currentDirectory;
+    },
     beginFolderLoading() {
       const progress = deps.folderLoading.querySelector('p');
       if (progress) progress.textContent = ui('Finding assets…');

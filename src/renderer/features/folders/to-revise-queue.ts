@@ -6,7 +6,10 @@ import { toReviseKeys } from './to-revise-saves.ts';
 import type { FolderLibrary } from './types.ts';
 
 export interface ToReviseDependencies
-  extends Pick<FolderLibrary, 'saveToRevisePaths' | 'toReviseSaved' | 'followToReviseList' | 'openToReviseQueue'> {
+  extends Pick<
+    FolderLibrary,
+    'folderInView' | 'followToReviseList' | 'openToReviseQueue' | 'saveToRevisePaths' | 'toReviseSaved'
+  > {
   $: Query;
 }
 
@@ -25,7 +28,7 @@ export function createToReviseQueue({ actions, api, state }: WorkspaceContext, d
 
   function showRow(): void {
     const { showingToRevise, toRevisePaths } = workspace;
-    row.update(toRevisePaths.size, showingToRevise);
+    row.update(toRevisePaths.size, showingToRevise && deps.folderInView() === null);
     const queue = deps.$('#editing-queue');
     if (toRevisePaths.size === 0) {
       row.element.remove();

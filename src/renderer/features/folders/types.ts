@@ -9,6 +9,8 @@ export interface FolderLibrary {
   endFolderLoading(): void;
   showDirectoryTitle(directory: string): void;
   renderFolderTree(): void;
+  /** The folder that the gallery shows or is about to show; null for none and for "To revise". */
+  folderInView(): string | null;
   selectTreeFolder(
     directory: string,
     toggleExpansion?: boolean,

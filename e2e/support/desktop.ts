@@ -1,9 +1,11 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { createDesktop } from '../../src/desktop/index.ts';
 import type { Desktop, DesktopWindow } from '../../src/desktop/types.ts';
 import { buildPages } from '../../tools/build.ts';
+import { attach, freePort, until, waitForPage } from './attach.ts';
 import { startDisplay } from './display.ts';
 
 export interface DesktopStage {
@@ -14,6 +16,8 @@ export interface DesktopStage {
   writePage(name: string, html: string): string;
   /** Opens a window on such a page, with the workspace bridge. */
   openPage(name: string, html: string): Promise<DesktopWindow>;
+  /** The same window for a test tool: part of its title or address. */
+  page(titleOrUrl: string): Promise<Page>;
   /** The exit code with which the program wanted to end. */
   exitCode: Promise<number>;
   close(): Promise<void>;
@@ -25,11 +29,15 @@ export async function openDesktop(): Promise<DesktopStage> {
   const [display] = await Promise.all([startDisplay(), buildPages(join(folder, 'app'))]);
   process.env.DISPLAY = display.name;
   process.env.XDG_CONFIG_HOME = join(folder, 'config');
+  const port = await freePort();
+  process.env.FERLANE_DEBUG_PORT = String(port);
   let exit: (code: number) => void = () => {};
   const exitCode = new Promise<number>((resolve) => {
     exit = resolve;
   });
   const desktop = createDesktop({ appRoot: join(folder, 'app'), version: '1.2.3', packaged: false, exit });
+  await desktop.app.whenReady();
+  const tool = await until('the windows’ port', () => attach(port));
 
   const writePage = (name: string, html: string) => {
     const file = join(folder, 'app/test', name);
@@ -42,6 +50,7 @@ export async function openDesktop(): Promise<DesktopStage> {
     display: display.name,
     writePage,
     exitCode,
+    page: (text) => waitForPage(tool, text),
     openPage: async (name, html) => {
       const preload = join(folder, 'app/src/renderer/preload-workspace.js');
       const window = desktop.windows.create({ width: 800, height: 600, title: 'Ferlane', preload });
@@ -49,6 +58,7 @@ export async function openDesktop(): Promise<DesktopStage> {
       return window;
     },
     close: async () => {
+      await tool.close();
       desktop.app.quit();
       await exitCode;
       display.stop();

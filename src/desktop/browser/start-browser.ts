@@ -39,31 +39,49 @@ const quietFlags = [
 ];
 
 const closingTimeMs = 5000;
+/** How long the browser of a program that was killed may take to let go of the profile. */
+const patienceMs = 10_000;
 
 /** Starts a browser without a window; it stays alive when its last window closes. */
-export async function startBrowser({ program, profile, flags }: BrowserOptions): Promise<Browser> {
-  prepareProfile(profile);
-  const profileFlags = [`--user-data-dir=${profile}`, ...rootFlags];
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  prepareProfile(options.profile);
+  const giveUpAt = Date.now() + patienceMs;
+  while (true) {
+    const { child, protocol, ended } = launch(options);
+    const answer = await Promise.race([protocol.send('Browser.getVersion'), ended]).catch(() => ended);
+    if ('product' in answer) return toBrowser(options, child, protocol, ended, answer.product);
+    // Ended in good order, it has handed over to one that still runs.
+    if (answer.crashed || Date.now() > giveUpAt)
+      throw new Error(`The browser behind Ferlane’s windows did not start: ${answer.reason}`);
+    await new Promise((resolve) => setTimeout(resolve, 250));
+  }
+}
+
+function launch({ program, profile, flags }: BrowserOptions) {
   const child = spawn(
     program,
-    ['--remote-debugging-pipe', '--no-startup-window', ...profileFlags, ...quietFlags, ...flags],
+    ['--remote-debugging-pipe', '--no-startup-window', ...profileFlags(profile), ...quietFlags, ...flags],
     // Its own process group: a Ctrl+C in the terminal must not end it before the program has saved.
     { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
   );
-  const ended = whenEnded(child);
   const protocol = createProtocol(child.stdio[4] as Readable, child.stdio[3] as Writable);
-  const failed = ended.then(({ reason }) => {
-    throw new Error(`The browser behind Ferlane’s windows did not start: ${reason}`);
-  });
-  const { product } = await Promise.race([protocol.send('Browser.getVersion'), failed]).catch(() => failed);
-  failed.catch(() => {});
+  return { child, protocol, ended: whenEnded(child) };
+}
+
+function toBrowser(
+  { program, profile }: BrowserOptions,
+  child: ChildProcess,
+  protocol: Protocol,
+  ended: Browser['ended'],
+  version: string,
+): Browser {
   return {
     protocol,
-    version: product,
+    version,
     ended,
     openAppWindow: (url) => {
       // Started again on the same profile, Chromium hands over to the running one and ends.
-      spawn(program, [...profileFlags, `--app=${url}`], { stdio: 'ignore' }).on('error', () => {});
+      spawn(program, [...profileFlags(profile), `--app=${url}`], { stdio: 'ignore' }).on('error', () => {});
     },
     close: async () => {
       protocol.tell('Browser.close');
@@ -74,6 +92,8 @@ export async function startBrowser({ program, profile, flags }: BrowserOptions):
   };
 }
 
+const profileFlags = (profile: string) => [`--user-data-dir=${profile}`, ...rootFlags];
+
 function whenEnded(child: ChildProcess): Browser['ended'] {
   let lastWords = '';
   child.stderr?.on('data', (data: Buffer) => {
@@ -82,8 +102,7 @@ function whenEnded(child: ChildProcess): Browser['ended'] {
   return new Promise((resolve) => {
     child.on('error', (error) => resolve({ crashed: true, reason: error.message }));
     child.on('exit', (code, signal) => {
-      const cause = signal ? `ended by ${signal}` : `exit code ${code}`;
-      resolve({ crashed: code !== 0, reason: `${cause}${errorLine(lastWords)}` });
+      resolve({ crashed: code !== 0, reason: signal ?? `exit code ${code}${errorLine(lastWords)}` });
     });
   });
 }

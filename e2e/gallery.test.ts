@@ -1,0 +1,90 @@
+import { join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AssetRecord } from '../src/shared/records/asset.ts';
+import { sampleLibrary } from './support/sample-library.ts';
+import { openStage, type Stage } from './support/stage.ts';
+
+const ODD_NAMES = [
+  '"quoted" & \'single\' &copy.jpg',
+  '<img src=x onerror=alert(1)>.jpg',
+  '100% #1 🌄.jpg',
+  'scan.tiff',
+];
+let stage: Stage;
+
+beforeAll(async () => {
+  const { assets, folder } = await sampleLibrary();
+  const scan = resolve(join('.cache', 'stage', `scan-${process.pid}.tiff`));
+  await sharp({ create: { width: 300, height: 200, channels: 3, background: '#a46' } }).toFile(scan);
+  const photos = assets.filter(({ isVideo }) => !isVideo);
+  const copy = (name: string, index: number): AssetRecord => {
+    const photo = photos[index % photos.length] as AssetRecord;
+    const path = `${folder.path}/${name}`;
+    const url = name.endsWith('tiff') ? pathToFileURL(scan).href : photo.url;
+    return {
+      ...photo,
+      id: path,
+      path,
+      name,
+      url,
+      type: 'JPG',
+      modified: new Date(Date.UTC(2024, 0, 90 - index)).toISOString(),
+    };
+  };
+  const more = [...ODD_NAMES, ...Array.from({ length: 60 }, (_, index) => `photo_${index}.jpg`)].map(copy);
+  const all = [...assets, ...more];
+  const picture = (path: string) => photos.find((photo) => photo.path === path)?.url ?? photos[0]?.url ?? null;
+  stage = await openStage({
+    answers: {
+      loadDirectory: (directory) => ({ directory, folders: [], assets: all }),
+      getThumbnail: picture,
+      getDisplayPreview: picture,
+    },
+  });
+});
+afterAll(() => stage.close());
+
+const card = (name: string) => stage.page.getByTitle(name, { exact: true }).and(stage.page.locator('.asset-card'));
+const view = (label: string) => stage.page.getByRole('button', { name: label }).click();
+const search = (text: string) => stage.page.fill('#search', text);
+
+test('a film goes on playing while the gallery around it is searched and shown as a list', async () => {
+  const film = stage.library.assets.find(({ isVideo }) => isVideo)?.name ?? '';
+  await search('mp4');
+  await card(film).getByRole('button').click();
+  const player = await card(film).locator('video').elementHandle();
+  await player?.evaluate((video: HTMLVideoElement) => {
+    video.loop = true;
+  });
+  await search('');
+  await view('List view');
+  await view('Straight-row grid view');
+  expect(await player?.evaluate((video: HTMLVideoElement) => [video.isConnected, video.paused])).toEqual([true, false]);
+});
+
+test('assets with any name can be chosen and looked at, also when the page cannot decode them itself', async () => {
+  const { page } = stage;
+  for (const name of ODD_NAMES) {
+    await card(name).locator('.asset-media').click();
+    await card(name).press(' ');
+    const picture = page.locator('.original-viewer img');
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(900);
+    expect(await page.locator('.original-name').textContent()).toBe(name);
+    await page.keyboard.press('Escape');
+    expect(await page.locator('.original-viewer').evaluate((dialog: HTMLDialogElement) => dialog.open)).toBe(false);
+  }
+  expect(stage.complaints).toEqual([]);
+});
+
+test('a rendering leaves the gallery where the user has scrolled it', async () => {
+  const gallery = stage.page.locator('.workspace');
+  const offset = () => gallery.evaluate((region) => Math.round(region.scrollTop));
+  await gallery.evaluate((region) => region.scrollTo(0, 900));
+  const before = await offset();
+  await stage.page.locator('#search').evaluate((field) => field.dispatchEvent(new Event('input')));
+  await stage.page.waitForTimeout(300);
+  expect(before).toBeGreaterThan(500);
+  expect(await offset()).toBe(before);
+});

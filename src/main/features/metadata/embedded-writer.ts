@@ -10,6 +10,9 @@ import { writeSvgMetadata } from './svg-metadata.ts';
 import type { WriteWithRecovery } from './write-recovery.ts';
 import { writtenTags } from './written-tags.ts';
 
+/** What a write needs of an asset record, and what it sets. */
+export type WritableAsset = Pick<AssetRecord, 'path' | 'metadata'> & Partial<Pick<AssetRecord, 'size' | 'modified'>>;
+
 export interface WrittenFile {
   size: number;
   modified: string;
@@ -22,9 +25,7 @@ export interface EmbeddedWriter {
    * Writes the asset's metadata into its file, after all earlier writes of that file, and sets the record's
    * size and time to the file's new ones.
    */
-  writeEmbeddedImageMetadata(asset: AssetRecord): Promise<WrittenFile>;
-  /** Settles when every write of these files that was pending has ended, well or not. */
-  writesSettled(paths: readonly string[]): Promise<void>;
+  writeEmbeddedImageMetadata(asset: WritableAsset): Promise<WrittenFile>;
 }
 
 interface WriterDependencies {
@@ -41,16 +42,14 @@ export function createEmbeddedWriter(dependencies: WriterDependencies): Embedded
         throw new Error('Embedded metadata writing is supported for image assets only.');
       }
       const key = resolve(asset.path);
-      const write = settled(pendingWrites.get(key)).then(() => writeAndKeepPreviews(asset, dependencies));
+      const earlier = Promise.allSettled([pendingWrites.get(key)]);
+      const write = earlier.then(() => writeAndKeepPreviews(asset, dependencies));
       pendingWrites.set(key, write);
       try {
         return await write;
       } finally {
         if (pendingWrites.get(key) === write) pendingWrites.delete(key);
       }
-    },
-    writesSettled: async (paths) => {
-      await Promise.all(paths.map((path) => settled(pendingWrites.get(resolve(path)))));
     },
   };
 }
@@ -59,11 +58,7 @@ function takesMetadata(path: unknown): boolean {
   return typeof path === 'string' && IMAGE_METADATA_EXTENSIONS.has(extname(path).toLowerCase());
 }
 
-function settled(work: Promise<unknown> | undefined): Promise<unknown> {
-  return Promise.allSettled([work]);
-}
-
-async function writeAndKeepPreviews(asset: AssetRecord, dependencies: WriterDependencies): Promise<WrittenFile> {
+async function writeAndKeepPreviews(asset: WritableAsset, dependencies: WriterDependencies): Promise<WrittenFile> {
   const { path } = asset;
   const before = await stat(path);
   const recovered = await writeFile(asset, dependencies);
@@ -73,14 +68,14 @@ async function writeAndKeepPreviews(asset: AssetRecord, dependencies: WriterDepe
   } catch (error) {
     console.warn('Unable to preserve metadata-only previews:', errorText(error));
   }
-  asset.size = after.size;
-  asset.modified = after.mtime.toISOString();
-  return { size: asset.size, modified: asset.modified, ...recovered };
+  const state = { size: after.size, modified: after.mtime.toISOString() };
+  Object.assign(asset, state);
+  return { ...state, ...recovered };
 }
 
 /** SVG files take an element of their own, all others tags. */
 async function writeFile(
-  { path, metadata = {} }: AssetRecord,
+  { path, metadata = {} }: WritableAsset,
   { exiftool, writeWithRecovery }: WriterDependencies,
 ): Promise<Pick<WrittenFile, 'recoveredTempPath'>> {
   if (extname(path).toLowerCase() === '.svg') {

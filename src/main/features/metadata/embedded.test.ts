@@ -132,12 +132,11 @@ test('broken files leave a warning each and do not keep the others from being re
   expect(readFileSync(empty)).toHaveLength(0);
 });
 
-test('writes of one file run in order, and can be waited for', async () => {
+test('writes of one file run in order', async () => {
   const file = await makePicture(folder, 'busy.jpg');
   const writes = ['one', 'two', 'three'].map((title) => service.writeEmbeddedImageMetadata(assetAt(file, { title })));
-  await service.writesSettled([file, join(folder, 'other.jpg')]);
-  expect(tagsOf(file)['XMP-dc:Title']).toBe('three');
   await Promise.all(writes);
+  expect(tagsOf(file)['XMP-dc:Title']).toBe('three');
 });
 
 test.each(['drawing.ai', 'video.mp4'])('%s takes no metadata', async (name) => {

@@ -6,12 +6,14 @@ import { findFolder } from './folder-search.ts';
 /** Lets the user choose a folder, puts it into the library and opens it. */
 export function createFolderAdding(
   { actions, api, state }: WorkspaceContext,
-  deps: Pick<FoldersDependencies, 'folderTree' | 'showMoveToast'>,
+  deps: Pick<FoldersDependencies, 'folderTree' | 'inspectorPopout'>,
   library: FolderParts,
 ): Pick<FolderParts, 'openFolder'> {
   const { scan, workspace } = state;
 
   async function openFolder(): Promise<void> {
+    // The detached inspector holds an older copy of the library's list, which must not be stored.
+    if (deps.inspectorPopout) return;
     const directory = await chooseFolder();
     if (directory === null) return;
     library.bringLibraryForward();

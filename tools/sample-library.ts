@@ -17,7 +17,7 @@ const PICTURES = 16;
 /** Each needs some hundred megabytes. */
 const DRAWN_AT_ONCE = 3;
 const TAG_WRITERS = 6;
-const NOISE_SIDE = 512;
+const GRAIN_SIDE = 512;
 
 const TITLES = [
   'Hills in the evening haze',
@@ -74,8 +74,9 @@ export async function main([folder = '', count]: string[]): Promise<number> {
 /** Soft clouds of colour under the fine grain of a sensor; always the same for the same number. */
 export async function drawPhoto(number: number, [width, height]: Size): Promise<Buffer> {
   const clouds = sharp(noise(number, 12 * 8 * 3, 255), { raw: { width: 12, height: 8, channels: 3 } });
-  const grain = noise(number + 1000, NOISE_SIDE * NOISE_SIDE * 3, 60, 98);
-  const tile = { width: NOISE_SIDE, height: NOISE_SIDE, channels: 3 as const };
+  const side = Math.min(GRAIN_SIDE, width, height);
+  const grain = noise(number + 1000, side * side * 3, 60, 98);
+  const tile = { width: side, height: side, channels: 3 as const };
   return clouds
     .resize(width, height, { fit: 'fill', kernel: 'cubic' })
     .composite([{ input: grain, raw: tile, tile: true, blend: 'soft-light' }])

@@ -1,4 +1,5 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { ui } from '../../runtime/text.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { lastSegment } from './folder-paths.ts';
 import { findFolder } from './folder-search.ts';
@@ -6,7 +7,7 @@ import { findFolder } from './folder-search.ts';
 /** Lets the user choose a folder, puts it into the library and opens it. */
 export function createFolderAdding(
   { actions, api, state }: WorkspaceContext,
-  deps: Pick<FoldersDependencies, 'folderTree' | 'inspectorPopout'>,
+  deps: Pick<FoldersDependencies, 'folderTree' | 'inspectorPopout' | 'showMoveToast'>,
   library: FolderParts,
 ): Pick<FolderParts, 'openFolder'> {
   const { scan, workspace } = state;
@@ -38,6 +39,7 @@ export function createFolderAdding(
       const isAvailable = await library.isReachable(directory);
       if (request !== scan.activeScanRequest) return;
       library.noteAvailability([directory], isAvailable);
+      deps.showMoveToast(ui('Unable to load folder'));
       await goBack();
     }
   }

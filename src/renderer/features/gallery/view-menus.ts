@@ -1,17 +1,20 @@
-// Temporary: stands in until the menus are written.
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { GalleryDependencies } from './dependencies.ts';
+import { createFilterMenu } from './filter-menu.ts';
+import { createRibbonLayout } from './ribbon-layout.ts';
+import { createSortMenu } from './sort-menu.ts';
+import type { GalleryController } from './types.ts';
+import { createVisibleAssets } from './visible-assets.ts';
 
-export function createViewMenus({ state }: Pick<WorkspaceContext, 'state'>, deps: GalleryDependencies) {
+/** What the gallery shows, and the menus that choose it. */
+export function createViewMenus(
+  context: WorkspaceContext,
+  deps: GalleryDependencies,
+): Pick<GalleryController, 'getVisibleAssets' | 'syncSortMenu' | 'syncFilterMenuBase' | 'syncRibbonLayout'> {
   return {
-    getVisibleAssets: () => {
-      const search = deps.$<HTMLInputElement>('#search')?.value.trim().toLowerCase() ?? '';
-      return state.assets.items
-        .filter(({ name, type }) => `${name} ${type}`.toLowerCase().includes(search))
-        .sort((a, b) => Date.parse(b.modified) - Date.parse(a.modified));
-    },
-    syncSortMenu: () => {},
-    syncFilterMenuBase: () => {},
-    syncRibbonLayout: () => {},
+    getVisibleAssets: createVisibleAssets(context, deps),
+    syncSortMenu: createSortMenu(context),
+    syncFilterMenuBase: createFilterMenu(context, deps),
+    syncRibbonLayout: createRibbonLayout(context, deps),
   };
 }

@@ -171,6 +171,11 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
       return { ok: true, databaseSaved: true, revision: update.revision ?? 0 };
     },
     saveAssetState: (record, delivery) => Boolean(save(record, delivery)),
+    async setAssetColorGroup(record, colorGroupId) {
+      const update = save({ ...record, metadata: { ...record.metadata, colorGroupId } });
+      await tell('onMetadataUpdated', update);
+      return { ok: true, revision: update.revision ?? 0, superseded: false };
+    },
     getUploadJobs: () => [],
     getUploadQueueItems: () => [],
   };

@@ -1,4 +1,7 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as colorGroups from './features/gallery/color-groups.ts';
+import * as filters from './features/gallery/filters.ts';
+import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as attribution from './features/metadata/attribution.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as prices from './features/metadata/prices.ts';
@@ -29,8 +32,11 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   displayTexts,
   persistence,
   metadataCopy,
+  metadataMenu,
   standardPrices,
   attribution,
+  colorGroups,
+  filters,
 ];
 
 async function start(): Promise<void> {

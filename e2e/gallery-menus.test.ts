@@ -1,0 +1,58 @@
+import { afterEach, expect, test } from 'vitest';
+import { openStage, type Stage } from './support/stage.ts';
+
+let stage: Stage;
+afterEach(() => stage.close());
+
+test('photos get a colour group by keyboard, and the filter finds them again', async () => {
+  const groups = [{ id: 'client', name: 'Client <b>&copy;</b>', color: '#2e9f5b' }];
+  stage = await openStage({ storage: { 'ferlane.colorGroups': JSON.stringify(groups) } });
+  const { page } = stage;
+  const cards = page.locator('.asset-card');
+  await cards.nth(2).click();
+  await page.locator('.asset-color-group').click();
+  for (const key of ['End', 'Enter']) await page.keyboard.press(key);
+  await page.locator('.asset-color-group[title="Color group: Client <b>&copy;</b>"]').waitFor();
+
+  const filter = page.locator('[aria-controls="library-filter-menu"]');
+  await filter.click();
+  await page.locator('[data-section="color"] summary').click();
+  await page.locator('[data-color-group-filter=""]').press('Space');
+  await expect.poll(() => cards.count()).toBe(1);
+  await page.locator('.has-color-group-corner').waitFor();
+  expect(await page.locator('.filter-chip').textContent()).toBe('Colorgroups: Client <b>&copy;</b>×');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#library-filter-menu').isVisible()).toBe(false);
+  await page.locator('.filter-chip').click();
+  await expect.poll(() => cards.count()).toBe(stage.library.assets.length);
+  expect(stage.complaints).toEqual([]);
+});
+
+test('an asset’s menu stays inside the window, and gives the focus back', async () => {
+  stage = await openStage({ width: 1120, height: 720 });
+  const { page } = stage;
+  const card = page.locator('.asset-card').nth(1);
+  await card.click();
+  const menu = page.locator('.thumbnail-metadata-menu');
+  const openAt = (clientX: number, clientY: number) =>
+    card.evaluate(
+      (node, place) => node.dispatchEvent(new MouseEvent('contextmenu', { ...place, bubbles: true, cancelable: true })),
+      { clientX, clientY },
+    );
+  for (const [x, y] of [
+    [0, 0],
+    [1119, 719],
+  ] as const) {
+    await openAt(x, y);
+    const box = await menu.boundingBox();
+    const [left, top] = [box?.x ?? 0, box?.y ?? 0];
+    const edges = [left, top, 1120 - left - (box?.width ?? 0), 720 - top - (box?.height ?? 0)];
+    expect(Math.min(...edges)).toBeCloseTo(8);
+  }
+  await page.keyboard.press('Escape');
+  expect(await card.evaluate((node) => node === document.activeElement)).toBe(true);
+
+  await openAt(300, 300);
+  await page.locator('.workspace').evaluate((node) => node.scrollBy(0, 50));
+  await menu.waitFor({ state: 'hidden' });
+});

@@ -1,0 +1,48 @@
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element, ownWords } from '../../runtime/elements.ts';
+import { ui } from '../../runtime/text.ts';
+import { assetFilters } from './asset-filters.ts';
+import type { ColorGroupList } from './color-group-list.ts';
+import { colorSwatch } from './color-swatch.ts';
+import { changedChoice, type FilterEntry, filterEntry } from './filter-entry.ts';
+
+/** The Filter popover's choice of colour groups. */
+export function createColorGroupFilter({ actions, state }: WorkspaceContext, list: ColorGroupList) {
+  const { view, workspace } = state;
+
+  function change(values: readonly string[], id: string, isChecked: boolean): void {
+    workspace.filterColorGroups = changedChoice(workspace.filterColorGroups, values, id, isChecked);
+    actions.renderGrid();
+    actions.syncFilterMenu();
+  }
+
+  return {
+    /** Adds the section, ahead of the button that clears the filters. */
+    render(): void {
+      const choices: Omit<FilterEntry, 'isChecked'>[] = [
+        { value: '', name: ui('No color group'), swatch: colorSwatch() },
+        ...list.groups().map(({ id, name, color }) => ({
+          value: id,
+          name: ownWords(name, 'color-group-name'),
+          swatch: colorSwatch(color),
+        })),
+      ];
+      const values = choices.map(({ value }) => value);
+      const entries = choices.map((choice) => {
+        const isChecked = workspace.filterColorGroups?.has(choice.value) ?? true;
+        return filterEntry(assetFilters.color, { ...choice, isChecked }, (id, checked) => change(values, id, checked));
+      });
+      view.filterMenu
+        ?.querySelector('.asset-clear-filters')
+        ?.before(element('div', {}, element('h3', {}, assetFilters.color.title), ...entries));
+    },
+
+    /** Deleted groups leave the filter; one that was made of them alone ends. */
+    forgetDeleted(): void {
+      const chosen = workspace.filterColorGroups;
+      if (!chosen) return;
+      const left = [...chosen].filter((id) => id === '' || list.find(id));
+      workspace.filterColorGroups = left.length === 0 && chosen.size > 0 ? null : new Set(left);
+    },
+  };
+}

@@ -1,0 +1,125 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import type { AssetRecord, ColorGroup } from '../../../shared/records/asset.ts';
+import { element } from '../../runtime/elements.ts';
+import { assetIndex } from '../../runtime/keys.ts';
+import { readColorGroups } from './color-group-list.ts';
+import * as colorGroups from './color-groups.ts';
+import { assetNamed, openGallery } from './test-gallery.ts';
+
+const SUNSET: ColorGroup = { id: 'sunset', name: 'Sunset', color: '#ff8800' };
+const FOREST: ColorGroup = { id: 'forest', name: 'Forest', color: '#008800' };
+
+beforeEach(() => localStorage.clear());
+
+function open(groups: ColorGroup[], answers: Partial<WorkspaceApi> = {}) {
+  localStorage.setItem('ferlane.colorGroups', JSON.stringify(groups));
+  const assets = ['a.jpg', 'b.jpg', 'c.jpg'].map((name) => assetNamed(name, { metadata: { colorGroupId: 'sunset' } }));
+  const saveAppPreference = vi.fn(async () => true);
+  const page = openGallery(assets, { saveAppPreference, ...answers });
+  const { context, deps, gallery, grid, state } = page;
+  document.body.append(
+    element('section', { id: 'settings-panel-keywords' }),
+    element('aside', { className: 'inspector' }, element('button', { className: 'favorite' })),
+  );
+  state.view.filterMenu = element('div');
+  document.body.append(state.view.filterMenu);
+  Object.assign(context.bindings, { ...deps, grid });
+  context.extensions.confirmTranslated = async () => true;
+  context.actions.define('syncFilterMenu', gallery.syncFilterMenuBase);
+  gallery.renderGrid();
+  colorGroups.initialize(context);
+  const rows = () => [...document.querySelectorAll<HTMLFormElement>('.color-group-rows form')];
+  return {
+    ...page,
+    assets,
+    saveAppPreference,
+    rows,
+    trigger: page.find('.asset-color-group'),
+    status: () => page.find('.color-group-status').textContent,
+    known: () => context.extensions.getAssetColorGroups?.().map(({ name }) => name),
+    corners: () => page.cards().map((card) => card.style.getPropertyValue('--asset-color-group')),
+    async rename(row: number, name: string) {
+      const form = rows()[row];
+      const input = form?.querySelector<HTMLInputElement>('input:not([type=color])');
+      if (input) input.value = name;
+      form?.dispatchEvent(new Event('submit'));
+      await new Promise((resolve) => setTimeout(resolve));
+    },
+    choose(name: string) {
+      page.find('.asset-color-group').click();
+      const items = [...document.querySelectorAll<HTMLElement>('[role=menuitemradio]')];
+      items.find(({ textContent }) => textContent === name)?.click();
+    },
+  };
+}
+
+test('only whole groups are read', () => {
+  const stored = [{ ...SUNSET, name: ' Sunset ', extra: 1 }, { ...FOREST, color: 'green' }, { id: 3 }, null];
+  expect(readColorGroups(stored)).toEqual([SUNSET]);
+  expect(readColorGroups({ 0: SUNSET })).toEqual([]);
+});
+
+test('the library’s list replaces the page’s copy, unless the user was faster', async () => {
+  const getAppPreference = async () => [FOREST];
+  const untouched = open([SUNSET], { getAppPreference });
+  expect(untouched.known()).toEqual(['Sunset']);
+  await vi.waitFor(() => expect(untouched.known()).toEqual(['Forest']));
+  expect(untouched.corners()).toEqual(['', '', '']);
+
+  const edited = open([SUNSET], { getAppPreference });
+  await edited.rename(0, 'Dusk');
+  expect(edited.known()).toEqual(['Dusk']);
+});
+
+test('a name exists once, and a failed save changes nothing', async () => {
+  const page = open([SUNSET, FOREST]);
+  await page.rename(1, 'SUNSET');
+  expect(page.status()).toBe('A color group with this name already exists.');
+  expect(page.saveAppPreference).not.toHaveBeenCalled();
+  await page.rename(0, 'SUNSET');
+  expect([page.status(), page.known()]).toEqual(['', ['SUNSET', 'Forest']]);
+
+  page.saveAppPreference.mockResolvedValueOnce(false);
+  await page.rename(0, 'Dawn');
+  expect([page.status(), page.known()]).toEqual(['Could not save color groups.', ['SUNSET', 'Forest']]);
+  expect(localStorage.getItem('ferlane.colorGroups')).not.toContain('Dawn');
+});
+
+test('a deleted group leaves the filter, the cards and the button', async () => {
+  const { corners, known, names, rows, state, trigger } = open([SUNSET, FOREST]);
+  expect([corners()[0], trigger.title]).toEqual(['#ff8800', 'Color group: Sunset']);
+  state.workspace.filterColorGroups = new Set(['forest', 'sunset']);
+  rows()[0]?.querySelector<HTMLElement>('[type=button]')?.click();
+  await vi.waitFor(() => expect(known()).toEqual(['Forest']));
+  expect([...(state.workspace.filterColorGroups ?? [])]).toEqual(['forest']);
+  expect([names(), trigger.title]).toEqual([[], 'Assign color group']);
+  rows()[0]?.querySelector<HTMLElement>('[type=button]')?.click();
+  await vi.waitFor(() => expect(state.workspace.filterColorGroups).toBeNull());
+  expect(corners()).toEqual(['', '', '']);
+});
+
+test('each selected asset gets the group, whatever happens to the others', async () => {
+  const setAssetColorGroup = vi.fn(async ({ name }: AssetRecord) =>
+    name === 'b.jpg'
+      ? { ok: false as const, error: 'This color group no longer exists.' }
+      : { ok: true as const, revision: 1, superseded: false },
+  );
+  const { assets, choose, deps, state, trigger } = open([SUNSET, FOREST], { setAssetColorGroup });
+  state.selection.indexes = new Set([0, 1, 2].map(assetIndex));
+  choose('Forest');
+  await vi.waitFor(() => expect(trigger.title).toBe('Multiple color groups'));
+  expect(assets.map(({ metadata }) => metadata?.colorGroupId)).toEqual(['forest', 'sunset', 'forest']);
+  expect(vi.mocked(deps.showMoveToast).mock.calls).toEqual([['This color group no longer exists.']]);
+});
+
+test('the menu closes when the inspector turns to other assets', () => {
+  const { context, find, state, trigger } = open([SUNSET]);
+  trigger.click();
+  context.actions.renderInspector();
+  expect(find('.color-group-menu').hidden).toBe(false);
+  state.selection.index = assetIndex(1);
+  context.actions.renderInspector();
+  expect([find('.color-group-menu').hidden, trigger.getAttribute('aria-expanded')]).toEqual([true, 'false']);
+});

@@ -2,6 +2,7 @@ import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as colorGroups from './features/gallery/color-groups.ts';
 import * as filters from './features/gallery/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as multiSelection from './features/inspector/multi-selection.ts';
 import * as attribution from './features/metadata/attribution.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as prices from './features/metadata/prices.ts';
@@ -31,6 +32,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   persistence,
+  multiSelection,
   metadataCopy,
   metadataMenu,
   standardPrices,

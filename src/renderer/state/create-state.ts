@@ -37,6 +37,7 @@ export function createRendererState(): WorkspaceState {
       pendingInspectorPaths: null,
       detachedActiveInspectorPath: null,
       detachedInspectorSelectionPaths: null,
+      agreedSelection: null,
       originalImageFitObserver: null,
     },
     delivery: { agencyInclusion: {}, deliveryStates: {}, uploadTargets: {} },

@@ -53,6 +53,8 @@ export interface WorkspaceState {
     pendingInspectorPaths: string[] | null;
     detachedActiveInspectorPath: string | null;
     detachedInspectorSelectionPaths: string[] | null;
+    /** The selection that one window told the other last: telling it back would never end. */
+    agreedSelection: string | null;
     originalImageFitObserver: ResizeObserver | null;
   };
   delivery: {

@@ -5,7 +5,7 @@ import { ui } from '../../runtime/text.ts';
 import type { PreviewImages } from './preview-images.ts';
 
 /** The element's own marks live in `dataset`, where the other features read them. */
-type FallbackVideo = HTMLVideoElement & { ferlanePlaybackEvents?: AbortController };
+export type FallbackVideo = HTMLVideoElement & { ferlanePlaybackEvents?: AbortController };
 
 export type VideoFallback = ReturnType<typeof createVideoFallback>;
 

@@ -51,7 +51,7 @@ export function nameElement(): HTMLElement | null {
   return document.getElementById('asset-name');
 }
 
-function technicalLine(asset: AssetRecord): string {
+export function technicalLine(asset: AssetRecord): string {
   if (asset.unavailable) return ui('File unavailable');
   if (asset.path && asset.detailsLoaded === false) return ui('Loading saved metadata and source details…');
   const size = readableSize(asset.size);

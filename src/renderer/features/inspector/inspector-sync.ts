@@ -1,9 +1,35 @@
-// Temporary: only the viewer's dialog, until the exchange with the detached inspector is written.
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { element } from '../../runtime/elements.ts';
+import type { GalleryController } from '../gallery/types.ts';
+import type { SelectionController } from '../selection/types.ts';
+import { connectMetadataUpdates, type MetadataUpdateDependencies } from './metadata-updates.ts';
+import { createOriginalViewer } from './original-viewer.ts';
+import { connectPreviewKey } from './preview-key.ts';
+import { connectPreviewToggle } from './preview-toggle.ts';
+import { connectSelectionExchange, type SelectionExchangeDependencies } from './selection-exchange.ts';
+import { readStartSelection } from './start-selection.ts';
+import { addWindowToolbar } from './window-toolbar.ts';
 
-export function createInspectorSync(_context: WorkspaceContext, _deps: object) {
-  const originalViewer = element('dialog', { className: 'original-viewer' });
-  document.body.append(originalViewer);
+/** Live accessors: each value is read when it is used. */
+export interface InspectorSyncDependencies
+  extends SelectionExchangeDependencies,
+    MetadataUpdateDependencies,
+    Pick<SelectionController, 'commitPendingInspectorEditBeforeAssetNavigation'>,
+    Pick<GalleryController, 'openOriginalAsset' | 'openSelectedVideoFullscreen' | 'exitActiveFullscreen'> {}
+
+/** Keeps the two windows that show the inspector in step, and makes the page's viewer for full-size pictures. */
+export function createInspectorSync(
+  context: WorkspaceContext,
+  deps: InspectorSyncDependencies,
+): { originalViewer: HTMLDialogElement } {
+  addWindowToolbar(context, deps);
+  connectPreviewToggle(context);
+  connectSelectionExchange(context, deps);
+  connectMetadataUpdates(context, deps);
+  readStartSelection(context, deps.inspectorPopout);
+  // What is being typed when a window closes has been left by nobody.
+  window.addEventListener('beforeunload', () => deps.commitPendingInspectorEditBeforeAssetNavigation());
+
+  const originalViewer = createOriginalViewer(context, deps);
+  connectPreviewKey(context, deps, originalViewer);
   return { originalViewer };
 }

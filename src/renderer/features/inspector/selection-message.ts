@@ -1,19 +1,34 @@
+import type { InspectorSelection } from '../../../shared/records/window.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { assetKey } from '../../runtime/keys.ts';
+import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import type { WorkspaceState } from '../../state/workspace-state.ts';
 import { activeAsset, selectedAssets } from '../metadata/asset-lookup.ts';
 
 export interface SelectionMessage {
   /** Tells the other window what is selected here, unless it was told so last. */
   send(): void;
-  /** The next render tells it again. */
-  forget(): void;
+  /** A renamed asset is told anew, under its new key. */
+  move(from: AssetKey, to: AssetKey): void;
+}
+
+/** What is selected in this window, without the records; null without an active asset. */
+export function currentSelection(state: WorkspaceState): InspectorSelection | null {
+  const active = activeAsset(state);
+  if (!active) return null;
+  const selectedPaths = selectedAssets(state).map(assetKey);
+  return { sourcePath: assetKey(active), directory: state.workspace.currentDirectory ?? '', selectedPaths };
+}
+
+/** From now on both windows know this selection: it need not be told again. */
+export function agreeOnSelection(state: WorkspaceState): void {
+  state.inspector.agreedSelection = JSON.stringify(currentSelection(state));
 }
 
 export function createSelectionMessage(
   { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
   deps: { readonly inspectorPopout: boolean },
 ): SelectionMessage {
-  let lastSent = '';
+  let sentRecords = false;
 
   function mayTell(sourcePath: string): boolean {
     if (!deps.inspectorPopout) return true;
@@ -23,23 +38,22 @@ export function createSelectionMessage(
 
   return {
     send() {
-      const active = activeAsset(state);
-      if (!active || !mayTell(assetKey(active))) return;
-      const assets = selectedAssets(state);
-      const selection = {
-        sourcePath: assetKey(active),
-        directory: state.workspace.currentDirectory ?? '',
-        selectedPaths: assets.map(assetKey),
-      };
+      const selection = currentSelection(state);
+      if (!selection || !mayTell(selection.sourcePath)) return;
       // The records of a large selection are worth collecting only while somebody reads them.
       const withRecords = !deps.inspectorPopout && document.body.classList.contains('inspector-detached');
-      const message = JSON.stringify([selection, withRecords]);
-      if (message === lastSent) return;
-      lastSent = message;
-      api.notifyAssetSelection(withRecords ? { ...selection, selectedAssets: assets } : selection);
+      if (JSON.stringify(selection) === state.inspector.agreedSelection && withRecords === sentRecords) return;
+      agreeOnSelection(state);
+      sentRecords = withRecords;
+      api.notifyAssetSelection(withRecords ? { ...selection, selectedAssets: selectedAssets(state) } : selection);
     },
-    forget() {
-      lastSent = '';
+    move(from, to) {
+      const { inspector } = state;
+      const renamed = (path: string) => (path === from ? to : path);
+      const { detachedActiveInspectorPath: active, detachedInspectorSelectionPaths: selected } = inspector;
+      inspector.detachedActiveInspectorPath = active && renamed(active);
+      inspector.detachedInspectorSelectionPaths = selected?.map(renamed) ?? null;
+      inspector.agreedSelection = null;
     },
   };
 }

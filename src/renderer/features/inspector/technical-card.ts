@@ -4,21 +4,24 @@ import { formatShortDate } from './display-dates.ts';
 
 const UNKNOWN = '—';
 
-/** What is known of the file itself. */
+/** What is known of the file itself, by the id of the element that shows it. */
+export const TECHNICAL_DETAILS = {
+  'detail-type': ({ type }: AssetRecord) => type,
+  'detail-size': ({ size }: AssetRecord) => readableSize(size),
+  'detail-date': ({ modified }: AssetRecord) => formatShortDate(modified),
+  'detail-color-space': ({ technical }: AssetRecord) => technical?.colorSpace || UNKNOWN,
+  'detail-captured': ({ technical }: AssetRecord) => technical?.captured || UNKNOWN,
+  'detail-camera': ({ technical }: AssetRecord) => technical?.camera || UNKNOWN,
+  'detail-coordinates': ({ technical }: AssetRecord) => technical?.coordinates || UNKNOWN,
+};
+
 export function showTechnicalCard(asset: AssetRecord): void {
-  const { colorSpace, captured, camera, coordinates } = asset.technical ?? {};
-  showDetail('detail-type', asset.type);
-  showFileFacts(asset);
-  showDetail('detail-color-space', colorSpace || UNKNOWN);
-  showDetail('detail-captured', captured || UNKNOWN);
-  showDetail('detail-camera', camera || UNKNOWN);
-  showDetail('detail-coordinates', coordinates || UNKNOWN);
+  for (const [id, text] of Object.entries(TECHNICAL_DETAILS)) showDetail(id, text(asset));
 }
 
 /** Writing the tags changes the file's size and date. */
-export function showFileFacts({ size, modified }: AssetRecord): void {
-  showDetail('detail-size', readableSize(size));
-  showDetail('detail-date', formatShortDate(modified));
+export function showFileFacts(asset: AssetRecord): void {
+  for (const id of ['detail-size', 'detail-date'] as const) showDetail(id, TECHNICAL_DETAILS[id](asset));
 }
 
 function showDetail(id: string, text: string): void {

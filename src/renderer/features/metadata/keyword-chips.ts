@@ -53,13 +53,27 @@ export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTM
 
 /** The number beside the field's label, which says when it is not what agencies ask for. */
 export function showKeywordCount(host: Element, count: number): void {
-  const label = host.closest('label, .keyword-field')?.querySelector('.field-label-text');
-  const counter = document.getElementById('keyword-count') ?? element('span', { id: 'keyword-count' });
-  if (!counter.isConnected) label?.append(' ', counter);
+  const counter = keywordCounter(host);
   const isAdvised = count >= ADVISED_KEYWORDS.from && count <= ADVISED_KEYWORDS.to;
   counter.className = isAdvised ? 'keyword-count' : 'keyword-count out-of-range';
   counter.textContent = `(${count})`;
   counter.title = isAdvised ? '' : ui('Recommended range: 7–50 keywords');
   const spoken = isAdvised ? ui`${count} keywords` : ui`${count} keywords, outside the recommended range of 7 to 50`;
   counter.setAttribute('aria-label', spoken);
+}
+
+/** Of assets whose keywords differ: how many they have in common. */
+export function showSharedKeywordCount(host: Element, count: number): void {
+  const counter = keywordCounter(host);
+  counter.className = 'keyword-count';
+  counter.textContent = ui`(${count} shared)`;
+  counter.title = '';
+  counter.setAttribute('aria-label', ui`${count} keywords shared by all selected assets`);
+}
+
+function keywordCounter(host: Element): HTMLElement {
+  const label = host.closest('label, .keyword-field')?.querySelector('.field-label-text');
+  const counter = document.getElementById('keyword-count') ?? element('span', { id: 'keyword-count' });
+  if (!counter.isConnected) label?.append(' ', counter);
+  return counter;
 }

@@ -10,6 +10,8 @@ export interface KeywordEditor {
   renderKeywords(asset: AssetRecord): void;
   /** As `renderKeywords`, unless a keyword is being typed for this very asset. */
   showKeywords(asset: AssetRecord): void;
+  /** Another editor takes the place: a keyword that was typed but not entered goes to its asset. */
+  release(): void;
   move(from: AssetKey, to: AssetKey): void;
 }
 
@@ -79,6 +81,10 @@ export function createKeywordEditor(
     showKeywords(asset) {
       const isShown = host()?.dataset.assetKey === assetKey(asset) && (drawn?.hasDetails || !asset.detailsLoaded);
       if (document.activeElement !== entry || !isShown) renderKeywords(asset);
+    },
+    release() {
+      commitTyped();
+      drawn = null;
     },
     move(from, to) {
       const editor = host();

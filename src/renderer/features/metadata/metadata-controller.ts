@@ -51,8 +51,11 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     persistAssetState: saves.persistAssetState,
   });
 
+  /** With several selected, what is shown belongs to all of them. */
+  const isAlone = () => state.selection.indexes.size <= 1;
+
   function showWrittenFile(asset: AssetRecord): void {
-    if (isActive(asset)) showFileFacts(asset);
+    if (isAlone() && isActive(asset)) showFileFacts(asset);
   }
 
   function isActive(asset: AssetRecord): boolean {
@@ -76,7 +79,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   function showSaved(asset: AssetRecord): void {
     if (isActive(asset)) {
       actions.renderAgencies();
-      showTechnicalLine(asset);
+      if (isAlone()) showTechnicalLine(asset);
     }
     const index = state.assets.items.indexOf(asset);
     const footer = deps.grid.querySelector(`.asset-card[data-asset-index="${index}"] .asset-delivery`);
@@ -94,7 +97,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   }
 
   function commitEdits(next: AssetRecord | undefined): void {
-    if (next && form.belongsTo(next) && form.isBeingEdited()) return;
+    if (next && isAlone() && form.belongsTo(next) && form.isBeingEdited()) return;
     const edited = takeForm();
     if (edited) saveAndShow(edited);
   }
@@ -102,7 +105,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   function saveMetadataForAsset(asset: AssetRecord | undefined): void {
     if (!asset) return;
     const current = findAsset(assetKey(asset)) ?? asset;
-    if (form.belongsTo(current) && state.selection.indexes.size <= 1) form.syncEditorialTitle(current);
+    if (form.belongsTo(current) && isAlone()) form.syncEditorialTitle(current);
     const edited = takeForm();
     if (edited && edited !== current) saveAndShow(edited);
     saveAndShow(asset);
@@ -119,12 +122,17 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   function fill(asset: AssetRecord): void {
     edits.layOver(asset);
     if (asset.detailsLoaded === false) saves.noteShown(asset);
-    form.fill(asset, state.selection.indexes.size <= 1, () => refreshCategoryOptions(context, asset));
+    form.fill(asset, isAlone(), () => refreshCategoryOptions(context, asset));
     extensions.updateMetadataCharacterCounts?.();
-    keywords.showKeywords(asset);
+    if (isAlone()) keywords.showKeywords(asset);
+    else keywords.release();
   }
 
   function showGenerated(asset: AssetRecord): void {
+    if (!isAlone()) {
+      actions.renderInspector();
+      return;
+    }
     form.overwrite(asset, asset.isVideo ? GENERATED_VIDEO : GENERATED);
     extensions.updateMetadataCharacterCounts?.();
     keywords.renderKeywords(asset);
@@ -136,7 +144,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     keywords.move(from, to);
     legacy.rename(from, to);
     delete state.delivery.uploadTargets[from];
-    selectionMessage.forget();
+    selectionMessage.move(from, to);
   }
 
   const beginInlineFilenameEdit = createFileRename(context, deps, { ...saves, findAsset, rekey });
@@ -171,7 +179,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     },
     syncEditorialTitle() {
       const asset = activeAsset(state);
-      if (!asset) return;
+      if (!asset || !isAlone()) return;
       form.syncEditorialTitle(asset);
       extensions.updateMetadataCharacterCounts?.();
     },

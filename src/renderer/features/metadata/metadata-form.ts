@@ -23,7 +23,10 @@ interface Filled {
 }
 
 export interface MetadataForm {
-  /** Shows the asset. A control that is being edited for this very asset keeps what the user entered. */
+  /**
+   * Shows the asset. A control that is being edited for this very asset keeps what the user entered; so
+   * does one that is being edited for several.
+   */
   fill(asset: AssetRecord, isAlone: boolean, refreshOptions: () => void): void;
   /** Shows these fields of the asset, whatever the controls hold. */
   overwrite(asset: AssetRecord, fields: readonly string[]): void;
@@ -73,14 +76,15 @@ export function createMetadataForm(): MetadataForm {
     fill(asset, isAlone, refreshOptions) {
       const key = assetKey(asset);
       const isSame = owner?.key === key && owner.isAlone && isAlone;
-      if (!isSame) clearEditMarks();
+      const isForMany = owner?.isAlone === false && !isAlone;
+      if (!isSame && !isForMany) clearEditMarks();
       const edits = isSame ? FORM_FIELDS.map((field) => entered(field, field.shown(asset))) : [];
       refreshOptions();
       FORM_FIELDS.forEach((field, place) => {
         const control = controlById(field.id);
         const edit = edits[place] ?? null;
         if (field.name === 'title' && edit === null) takePrefix(asset);
-        if (!control) return;
+        if (!control || (isForMany && isBeingTyped(control))) return;
         if (edit !== null) keep(control, field, edit, field.shown(asset));
         else if (isSame) keepSelected(control, () => put(control, field, field.shown(asset)));
         else put(control, field, field.shown(asset));

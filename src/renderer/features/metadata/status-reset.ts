@@ -3,8 +3,10 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 
-const UPLOADED: ReadonlySet<string> = new Set(['Uploaded', 'In review', 'To correct']);
-const BEFORE_UPLOAD: ReadonlySet<string> = new Set(['Metadata', 'To upload']);
+/** The agency has the file. */
+export const UPLOADED: ReadonlySet<string> = new Set(['Uploaded', 'In review', 'To correct']);
+/** With one of these the file goes out again. */
+export const BEFORE_UPLOAD: ReadonlySet<string> = new Set(['Metadata', 'To upload']);
 
 /** Asks before an uploaded file may go out a second time; true at once when there is nothing to ask. */
 export function confirmUploadedStatusReset(

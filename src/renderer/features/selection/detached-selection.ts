@@ -1,5 +1,6 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { type AssetIndex, type AssetKey, assetIndex, assetKey, pathKey } from '../../runtime/keys.ts';
+import { pathKey } from '../../runtime/keys.ts';
+import { placesOf } from './asset-places.ts';
 import type { SelectionController } from './types.ts';
 
 type DetachedSelection = Pick<
@@ -15,15 +16,7 @@ export function createDetachedSelection(
 ): DetachedSelection {
   const { assets, inspector, scan, selection } = state;
 
-  function find(paths: readonly string[]): Map<AssetKey, AssetIndex> {
-    const wanted = new Set(paths.map(pathKey));
-    const found = new Map<AssetKey, AssetIndex>();
-    for (const [position, asset] of assets.items.entries()) {
-      const key = assetKey(asset);
-      if (wanted.has(key) && !found.has(key)) found.set(key, assetIndex(position));
-    }
-    return found;
-  }
+  const find = (paths: readonly string[]) => placesOf(assets.items, paths);
 
   function restoreDetachedInspectorSelection(): boolean {
     const paths = inspector.detachedInspectorSelectionPaths ?? [];

@@ -14,6 +14,8 @@ export function commitPendingEdit(
   }
   if (!field.dataset.navDirty) return;
   delete field.dataset.navDirty;
+  // Typed and erased again: the assets' differing values stay.
+  if (field.dataset.mixed !== undefined && !field.value) return;
   if (selection.indexes.size > 1) field.dispatchEvent(new Event('change', { bubbles: true }));
   else metadata.saveMetadataForAsset(assets.items[selection.index]);
   // The event counts as an edit of its own.

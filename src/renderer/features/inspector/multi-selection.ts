@@ -1,0 +1,117 @@
+import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
+import { coalesced } from '../../runtime/coalesced.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { selectedAssets } from '../metadata/asset-lookup.ts';
+import { type FormControl, isBeingTyped } from '../metadata/form-controls.ts';
+import type { MetadataChange } from '../metadata/types.ts';
+import { fieldChange, settingChange } from './control-changes.ts';
+import { showCopyAvailability } from './copy-availability.ts';
+import { createMixedMarks, MULTIPLE_VALUES } from './mixed-marks.ts';
+import { createStatusChanges } from './selection-statuses.ts';
+import { showSelection } from './selection-summary.ts';
+import { createSharedKeywords } from './shared-keywords.ts';
+
+const CONTROLS = 'input, textarea, select';
+
+/** With two or more assets selected, the inspector shows what they share, and each change is made to all of them. */
+export function initialize(context: WorkspaceContext): void {
+  const inspector = document.querySelector<HTMLElement>('.inspector');
+  if (!inspector) return;
+  const { actions, bindings, extensions, state } = context;
+  const marks = createMixedMarks();
+  const keywords = createSharedKeywords(context, changeShown);
+  const changeStatus = createStatusChanges(context);
+  /** The assets that the controls belong to, when they are several: the selection may have moved on. */
+  let shown: AssetKey[] = [];
+
+  const isForMany = () => shown.length > 1;
+
+  /** Once the current event has been handled completely. */
+  const refreshSoon = coalesced(() => {
+    actions.renderAgencies();
+    actions.renderGrid();
+    actions.renderInspector();
+  });
+
+  function changeShown(change: MetadataChange): void {
+    const changing = bindings.changeAssets(shown, change);
+    refreshSoon();
+    // Assets whose details had to be read first have changed only now.
+    void changing.then(refreshSoon);
+  }
+
+  /** What was typed for other assets than those to be shown goes to them first. */
+  function commitTyped(next: readonly AssetRecord[]): void {
+    if (!isForMany() || isSameChoice(shown, next)) return;
+    const control = inspector?.querySelector<FormControl>(`${CONTROLS}:focus`);
+    if (control && isBeingTyped(control)) takeControl(control);
+    keywords.commitTyped();
+  }
+
+  /** Answers whether the change is this editor's business. */
+  function takeControl(control: FormControl): boolean {
+    const change = fieldChange(control) ?? settingChange(control);
+    const isStatus = control.matches('#agency-list select[data-agency]');
+    if (!change && !isStatus) return false;
+    delete control.dataset.navDirty;
+    if (control.value === MULTIPLE_VALUES) return true;
+    if (change) changeShown(change);
+    else void takeStatus(control);
+    return true;
+  }
+
+  async function takeStatus({ dataset, value }: FormControl): Promise<void> {
+    const agency = bindings.agencyNames[Number(dataset.agency)];
+    if (agency === undefined) return;
+    await changeStatus(shown, agency, value as DeliveryStatus);
+    refreshSoon();
+  }
+
+  function render(renderActive: () => void): void {
+    const assets = selectedAssets(state);
+    commitTyped(assets);
+    shown = assets.length > 1 ? assets.map(assetKey) : [];
+    marks.clear();
+    renderActive();
+    showCopyAvailability(inspector as HTMLElement, assets);
+    if (assets.length < 2) return;
+    showSelection(context, marks, assets);
+    keywords.show(assets);
+    extensions.updateMetadataCharacterCounts?.();
+  }
+
+  actions.extend('renderInspector', (previous) => () => render(previous));
+
+  inspector.addEventListener(
+    'change',
+    (event) => {
+      const control = event.target;
+      if (
+        isForMany() &&
+        control instanceof Element &&
+        control.matches(CONTROLS) &&
+        takeControl(control as FormControl)
+      ) {
+        event.stopImmediatePropagation();
+      }
+    },
+    true,
+  );
+  // Leaving a field saves the whole form into one asset: not what a selection's form is for.
+  inspector.addEventListener(
+    'focusout',
+    (event) => {
+      if (!isForMany() || !(event.target instanceof HTMLElement) || !event.target.matches(CONTROLS)) return;
+      event.stopImmediatePropagation();
+      delete event.target.dataset.navDirty;
+    },
+    true,
+  );
+  actions.renderInspector();
+}
+
+function isSameChoice(keys: readonly AssetKey[], assets: readonly AssetRecord[]): boolean {
+  const chosen = new Set(keys);
+  return chosen.size === assets.length && assets.every((asset) => chosen.has(assetKey(asset)));
+}

@@ -1,0 +1,35 @@
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element } from '../../runtime/elements.ts';
+import type { GalleryController } from '../gallery/types.ts';
+import type { FallbackVideo } from '../gallery/video-fallback.ts';
+
+/** The dialog in which the gallery shows one asset at full size. Closing it releases the file. */
+export function createOriginalViewer(
+  { state }: Pick<WorkspaceContext, 'state'>,
+  deps: Pick<GalleryController, 'exitActiveFullscreen'>,
+): HTMLDialogElement {
+  const dialog = element('dialog', { className: 'original-viewer' });
+  dialog.addEventListener('click', ({ target }) => {
+    if (target === dialog) dialog.close();
+  });
+  dialog.addEventListener('close', () => {
+    state.inspector.originalImageFitObserver?.disconnect();
+    state.inspector.originalImageFitObserver = null;
+    if (dialog.contains(document.fullscreenElement)) deps.exitActiveFullscreen();
+    const video = dialog.querySelector('video');
+    if (video) releaseVideo(video);
+    dialog.replaceChildren();
+  });
+  document.body.append(dialog);
+  return dialog;
+}
+
+/** What plays and prepares the video holds on to it otherwise. */
+function releaseVideo(video: FallbackVideo): void {
+  video.ferlanePlaybackEvents?.abort();
+  video.dataset.proxyRequestId = '';
+  video.onerror = null;
+  video.pause();
+  video.removeAttribute('src');
+  video.load();
+}

@@ -1,0 +1,136 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { InspectorSelection } from '../../../shared/records/window.ts';
+import { itemsOf } from '../../../shared/rules/text.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { type AssetIndex, pathKey } from '../../runtime/keys.ts';
+import type { FolderLibrary } from '../folders/types.ts';
+import type { MetadataController } from '../metadata/types.ts';
+import { placesOf } from '../selection/asset-places.ts';
+import type { SelectionController } from '../selection/types.ts';
+import { agreeOnSelection } from './selection-message.ts';
+
+export interface SelectionExchangeDependencies
+  extends Pick<SelectionController, 'applyPendingInspectorSelection' | 'syncInspectorSelectionUI'>,
+    Pick<FolderLibrary, 'selectTreeFolder' | 'openToReviseQueue'>,
+    Pick<MetadataController, 'withLatestEdits'> {
+  readonly inspectorPopout: boolean;
+  markInspectorReadyWhenInitialized(): void;
+}
+
+/** A selection as it came, with everything unusable left out. */
+interface Received {
+  active: string;
+  paths: string[];
+  directory: string | null;
+  records: AssetRecord[];
+}
+
+/** Follows the other window: the detached inspector shows what the gallery selects, and its keys move the gallery. */
+export function connectSelectionExchange(context: WorkspaceContext, deps: SelectionExchangeDependencies): void {
+  const { actions, api } = context;
+  const follow = deps.inspectorPopout ? followGallery(context, deps) : followInspector(context, deps);
+
+  api.onInspectorSelection((message) => {
+    const received = readSelection(message);
+    if (received) follow(received);
+  });
+  api.onInspectorClosed(() => {
+    document.body.classList.remove('inspector-detached');
+    actions.renderInspector();
+  });
+  // Navigation takes such a press for the inspector's own, whatever keys the user has chosen for it.
+  api.onGalleryNavigation((key) => {
+    document.dispatchEvent(new KeyboardEvent('keydown', { key, metaKey: true, bubbles: true, cancelable: true }));
+  });
+}
+
+function readSelection(message: InspectorSelection | string): Received | null {
+  const selection: Partial<InspectorSelection> = typeof message === 'string' ? { sourcePath: message } : message;
+  const { sourcePath: active, directory, selectedPaths, selectedAssets } = selection;
+  if (!active) return null;
+  const paths = Array.isArray(selectedPaths) ? selectedPaths.filter((path) => typeof path === 'string') : [active];
+  const records = itemsOf(selectedAssets).filter((asset): asset is AssetRecord => hasPath(asset));
+  return { active, paths, directory: directory || null, records };
+}
+
+function hasPath(asset: unknown): boolean {
+  return typeof asset === 'object' && asset !== null && typeof Reflect.get(asset, 'path') === 'string';
+}
+
+/** In the detached window: its list holds exactly the selected assets. */
+function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExchangeDependencies) {
+  const { assets, inspector, workspace } = state;
+
+  /** Details that were read here already need not be read again; edits on their way are in no record yet. */
+  function newest(record: AssetRecord, known: AssetRecord | undefined): AssetRecord {
+    return known?.detailsLoaded && record.detailsLoaded === false ? known : deps.withLatestEdits(record);
+  }
+
+  function takeRecords(records: AssetRecord[]): void {
+    const known = new Map(assets.items.map((asset) => [asset.path, asset]));
+    const items = new Map(records.map((record) => [record.path, newest(record, known.get(record.path))]));
+    assets.items = [...items.values()];
+  }
+
+  return ({ active, paths, directory, records }: Received): void => {
+    const selected = [...new Set([...paths, active])];
+    Object.assign(inspector, {
+      detachedActiveInspectorPath: active,
+      detachedInspectorSelectionPaths: selected,
+      pendingInspectorPath: active,
+      pendingInspectorPaths: selected,
+    });
+    if (records.length === 0 && directory && directory !== workspace.currentDirectory) {
+      void deps.selectTreeFolder(directory, false);
+      return;
+    }
+    if (records.length > 0) {
+      takeRecords(records);
+      if (directory) workspace.currentDirectory = directory;
+      Object.assign(inspector, { inspectorContentReady: true, inspectorStartupScanComplete: true });
+    }
+    deps.applyPendingInspectorSelection();
+    agreeOnSelection(state);
+    actions.renderInspector();
+    deps.markInspectorReadyWhenInitialized();
+  };
+}
+
+/** In the workspace window: the inspector selects by itself only after it has renamed a file. */
+function followInspector({ actions, state }: WorkspaceContext, deps: SelectionExchangeDependencies) {
+  const { assets, selection, workspace } = state;
+  let lookedFor = '';
+
+  /** A file of this folder that the gallery does not know has a new name; once is enough to look for it. */
+  function readFolderAgain({ active, directory }: Received): void {
+    const { currentDirectory, showingToRevise } = workspace;
+    if (lookedFor === active) return;
+    lookedFor = active;
+    if (showingToRevise) void deps.openToReviseQueue();
+    else if (currentDirectory && directory === currentDirectory && folderOf(active) === currentDirectory) {
+      void deps.selectTreeFolder(currentDirectory, false, true, new Set([active]));
+    }
+  }
+
+  return (received: Received): void => {
+    const found = placesOf(assets.items, [...received.paths, received.active]);
+    const index = found.get(pathKey(received.active));
+    if (index === undefined) {
+      readFolderAgain(received);
+      return;
+    }
+    const indexes = new Set(received.paths.flatMap((path) => found.get(pathKey(path)) ?? [])).add(index);
+    if (index === selection.index && isSameSet(indexes, selection.indexes)) return;
+    Object.assign(selection, { index, indexes, anchor: index });
+    deps.syncInspectorSelectionUI(index, indexes);
+    actions.renderInspector();
+  };
+}
+
+function isSameSet(one: ReadonlySet<AssetIndex>, other: ReadonlySet<AssetIndex>): boolean {
+  return one.size === other.size && [...one].every((index) => other.has(index));
+}
+
+function folderOf(path: string): string {
+  return path.slice(0, Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')));
+}

@@ -1,0 +1,10 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { sameValue } from '../metadata/metadata-changes.ts';
+
+/** Whether all assets have the same value; a missing one equals an empty one. */
+export function isUniform(assets: readonly AssetRecord[], read: (asset: AssetRecord) => unknown): boolean {
+  const [first, ...others] = assets;
+  if (!first || others.length === 0) return true;
+  const value = read(first);
+  return others.every((asset) => sameValue(read(asset), value));
+}

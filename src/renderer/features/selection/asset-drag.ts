@@ -24,7 +24,7 @@ function showDragPicture(transfer: DataTransfer, source: EventTarget | null, cou
   const image = source instanceof Element ? source.querySelector('img') : null;
   const picture = element(
     'div',
-    { className: count > 1 ? 'drag-picture drag-pile' : 'drag-picture' },
+    { className: 'drag-picture' },
     image?.naturalWidth ? element('img', { src: image.currentSrc, decoding: 'sync', alt: '' }) : null,
     count > 1 && element('span', { translate: 'no' }, String(count)),
   );

@@ -1,6 +1,6 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { addedMatchingElements } from '../../runtime/document-changes.ts';
-import type { FolderLibrary } from '../folders/types.ts';
+import type { FolderLibrary, MoveConfirmation } from '../folders/types.ts';
 import { connectArrowKeys } from './arrow-keys.ts';
 import { indexOfItem, isShowcase } from './drawn-items.ts';
 import { acceptAssetDrops } from './folder-drops.ts';
@@ -10,10 +10,8 @@ import type { SelectionController } from './types.ts';
 /** Live accessors: each value is read when it is used. */
 export interface AssetInputDependencies
   extends SelectionController,
-    Pick<
-      FolderLibrary,
-      'findFolderList' | 'renderFolderTree' | 'selectTreeFolder' | 'openMoveConfirmation' | 'allAddedFolders'
-    > {
+    MoveConfirmation,
+    Pick<FolderLibrary, 'findFolderList' | 'renderFolderTree' | 'selectTreeFolder'> {
   grid: HTMLElement;
   /** The scrolling region around the grid. */
   assetWorkspace: HTMLElement;
@@ -64,7 +62,8 @@ function makeItemsDraggable({ state }: WorkspaceContext, deps: AssetInputDepende
 function focusOnPress(folderTree: HTMLElement): void {
   folderTree.tabIndex = 0;
   folderTree.addEventListener('pointerdown', ({ target }) => {
-    if (target instanceof Element && !target.closest('button')) folderTree.focus({ preventScroll: true });
+    if (target instanceof Element && !target.closest('button'))
+      folderTree.focus({ preventScroll: true, focusVisible: false });
   });
 }
 

@@ -10,8 +10,9 @@ export function drawnItems(grid: Element): HTMLElement[] {
   return [...grid.querySelectorAll<HTMLElement>(isShowcase(grid) ? '.showcase-thumb' : '.asset-card')];
 }
 
-export function indexOfItem({ dataset }: HTMLElement): AssetIndex {
-  return assetIndex(Number(dataset.assetIndex ?? dataset.showcaseIndex));
+/** Asked for thousands of items at once, so without the detour of `dataset`. */
+export function indexOfItem(item: HTMLElement): AssetIndex {
+  return assetIndex(Number(item.getAttribute('data-asset-index') ?? item.getAttribute('data-showcase-index')));
 }
 
 /** Grouped by where they stand on the screen. */

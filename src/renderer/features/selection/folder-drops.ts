@@ -1,11 +1,11 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import type { FolderLibrary } from '../folders/types.ts';
+import type { MoveConfirmation } from '../folders/types.ts';
 
 /** Photographs dropped on a folder are moved there once the user has confirmed it. */
 export function acceptAssetDrops(
   { state }: Pick<WorkspaceContext, 'state'>,
   folderTree: HTMLElement,
-  deps: Pick<FolderLibrary, 'openMoveConfirmation'>,
+  deps: MoveConfirmation,
 ): void {
   const { workspace } = state;
 

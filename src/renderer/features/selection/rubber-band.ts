@@ -10,6 +10,8 @@ const MOVED_PX = 3;
 /** Nearer to the upper or lower edge the gallery scrolls, the faster the nearer. */
 const SCROLL_ZONE_PX = 64;
 const SCROLL_SHARE = 0.38;
+/** Without the ring that shows where the keyboard is. */
+const BY_POINTER = { preventScroll: true, focusVisible: false };
 
 /** Selects the cards that a box drawn with the pointer touches. */
 export function createRubberBand(
@@ -25,10 +27,10 @@ export function createRubberBand(
   function startDragSelection(event: PointerEvent): void {
     const { assetWorkspace } = deps;
     const header = event.target instanceof Element ? event.target.closest<HTMLElement>('.content-header') : null;
-    (header ?? assetWorkspace).focus({ preventScroll: true });
+    (header ?? assetWorkspace).focus(BY_POINTER);
     const box = element('div', { className: 'asset-selection-box', hidden: true });
     assetWorkspace.append(box);
-    const { x, y } = visibleRegion(assetWorkspace).toContent(event.clientX, event.clientY);
+    const { x, y } = contentOf(assetWorkspace).visiblePoint(event.clientX, event.clientY);
     selection.dragSelection = {
       pointerId: event.pointerId,
       startX: event.clientX,
@@ -63,17 +65,14 @@ export function createRubberBand(
       end(band);
       return;
     }
-    const region = visibleRegion(deps.assetWorkspace);
-    const pointer = region.toContent(band.pointerX, band.pointerY);
+    const region = contentOf(deps.assetWorkspace);
+    const pointer = region.visiblePoint(band.pointerX, band.pointerY);
     const left = Math.min(pointer.x, band.startContentX);
     const top = Math.min(pointer.y, band.startContentY);
     const width = Math.abs(pointer.x - band.startContentX);
     const height = Math.abs(pointer.y - band.startContentY);
-    const touched = [...deps.grid.querySelectorAll<HTMLElement>('.asset-card')].filter((card) => {
-      const place = card.getBoundingClientRect();
-      const { x, y } = region.toUnlimitedContent(place.left, place.top);
-      return x <= left + width && x + place.width >= left && y <= top + height && y + place.height >= top;
-    });
+    const cards = [...deps.grid.querySelectorAll<HTMLElement>('.asset-card')];
+    const touched = cardsWithin(cards, new DOMRect(region.left + left, region.top + top, width, height));
 
     Object.assign(band.box.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
     band.box.hidden = false;
@@ -124,18 +123,40 @@ export function createRubberBand(
   return { startDragSelection, updateDragSelection, finishDragSelection, scrollDragSelection };
 }
 
-/** From places in the window to places in the scrolled content. */
-function visibleRegion(area: HTMLElement) {
+/** Where the scrolled content begins in the window, and the way from the window into it. */
+function contentOf(area: HTMLElement) {
   const { left, top } = area.getBoundingClientRect();
   const { clientWidth, clientHeight, scrollLeft, scrollTop } = area;
   return {
-    toUnlimitedContent: (x: number, y: number) => ({ x: x - left + scrollLeft, y: y - top + scrollTop }),
+    left: left - scrollLeft,
+    top: top - scrollTop,
     /** Not beyond what is on the screen, nor under the scrollbars. */
-    toContent: (x: number, y: number) => ({
+    visiblePoint: (x: number, y: number) => ({
       x: Math.min(Math.max(x - left, 0), clientWidth) + scrollLeft,
       y: Math.min(Math.max(y - top, 0), clientHeight) + scrollTop,
     }),
   };
+}
+
+/** The cards that the box touches. They lie row below row, so a few looks find the first and the last of them. */
+function cardsWithin(cards: readonly HTMLElement[], box: DOMRect): HTMLElement[] {
+  const topOf = (card: HTMLElement) => card.getBoundingClientRect().top;
+  const countAbove = (y: number) => {
+    let [from, to] = [0, cards.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      const card = cards[middle];
+      if (card && topOf(card) <= y) from = middle + 1;
+      else to = middle;
+    }
+    return from;
+  };
+  const lastAbove = cards[countAbove(box.top) - 1];
+  const first = lastAbove ? countAbove(topOf(lastAbove) - 1) : 0;
+  return cards.slice(first, countAbove(box.bottom)).filter((card) => {
+    const { left, right, bottom } = card.getBoundingClientRect();
+    return left <= box.right && right >= box.left && bottom >= box.top;
+  });
 }
 
 function scrollStep({ top, bottom }: DOMRect, pointerY: number): number {

@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { openStage, type Stage, type StageOptions } from './support/stage.ts';
+
+let stage: Stage;
+const open = async (options: StageOptions = {}) => {
+  stage = await openStage(options);
+  await stage.page.locator('.asset-card, .showcase-thumb').nth(12).waitFor({ state: 'attached' });
+  return stage;
+};
+afterEach(() => stage.close());
+
+/** One sign for each photo: A the active one, x another selected one. */
+const marks = (page: Page) =>
+  page.locator('.asset-card, .showcase-thumb').evaluateAll((items) => {
+    const sign = ({ classList }: Element) => (classList.contains('multi-selected') ? 'x' : '·');
+    return items.map((item) => (item.classList.contains('selected') ? 'A' : sign(item))).join('');
+  });
+
+async function placeOf(page: Page, selector: string, index = 0) {
+  const box = await page.locator(selector).nth(index).boundingBox();
+  if (!box) throw new Error(`There is no ${selector}`);
+  return { ...box, right: box.x + box.width, bottom: box.y + box.height };
+}
+
+/** A held arrow key is slowed down, and so are these presses. */
+async function press(page: Page, ...keys: string[]): Promise<string> {
+  for (const key of keys) {
+    await page.waitForTimeout(170);
+    await page.keyboard.press(key);
+  }
+  return marks(page);
+}
+
+test('a rubber band takes the photos that it touches, scrolls on at the edge, and saves what was being typed', async () => {
+  const { page, library, calls, complaints } = await open({ width: 1500, height: 700 });
+  await page.locator('#title-input').fill('Half a sentence');
+  const header = await placeOf(page, '.content-header');
+  const second = await placeOf(page, '.asset-card', 1);
+  await page.mouse.move(header.right - 20, header.y + 20);
+  await page.mouse.down();
+  await page.mouse.move(header.right - 22, header.y + 20);
+  expect(await marks(page)).toMatch(/^A·+$/);
+  await page.mouse.move(second.x + 10, second.y + 10, { steps: 4 });
+  expect(await marks(page)).toMatch(/^xxA·+$/);
+
+  await page.mouse.move(second.x + 10, 698, { steps: 4 });
+  await page.waitForFunction(() => document.querySelector('.asset-card:last-child.selected') !== null);
+  await page.mouse.up();
+  expect(await page.locator('.asset-selection-box').count()).toBe(0);
+  const selected = (await marks(page)).match(/[xA]/g)?.length;
+  expect(await page.locator('.selection-count').textContent()).toBe(`${selected} selected`);
+  const saved = calls('saveAssetMetadata').map(([asset]) => asset as (typeof library.assets)[number]);
+  expect(saved.filter(({ metadata }) => metadata?.title === 'Half a sentence').map(({ name }) => name)).toEqual([
+    library.assets[0]?.name,
+  ]);
+  expect(complaints).toEqual([]);
+});
+
+test('arrow keys walk through rows and the filmstrip, and leave every other control its keys', async () => {
+  const { page } = await open();
+  await page.locator('.asset-card').first().click();
+  expect(await press(page, 'ArrowLeft')).toMatch(/^A·+$/);
+  expect(await press(page, 'ArrowRight', 'Shift+ArrowRight')).toMatch(/^·xA·+$/);
+  expect(await press(page, 'Shift+ArrowLeft')).toMatch(/^··A·+$/);
+  expect(await press(page, 'End', 'ArrowDown', 'ArrowUp')).toMatch(/^·A·+$/);
+
+  await page.locator('#thumbnail-size').focus();
+  const size = await page.locator('#thumbnail-size').inputValue();
+  expect(await press(page, 'ArrowRight')).toMatch(/^·A·+$/);
+  expect(await page.locator('#thumbnail-size').inputValue()).toBe(String(Number(size) + 1));
+  expect(await press(page, 'Control+a')).toMatch(/^xAx+$/);
+  await page.locator('#search').focus();
+  await press(page, 'Control+a', 'ArrowRight');
+  expect(await page.locator('.selection-count').textContent()).toBe('13 selected');
+
+  await page.getByRole('button', { name: 'Viewer with filmstrip' }).click();
+  await page.locator('.showcase-thumb').first().click();
+  expect(await press(page, 'ArrowLeft')).toMatch(/^·+A$/);
+  expect(await press(page, 'ArrowRight', 'ArrowRight')).toMatch(/^·A·+$/);
+});
+
+test('photos dragged to a folder wait for a confirmation, and files from elsewhere are not taken', async () => {
+  const { page, complaints } = await open();
+  await page.locator('.asset-card').first().click();
+  await page
+    .locator('.asset-card')
+    .nth(2)
+    .click({ modifiers: ['Shift'] });
+  const photo = await placeOf(page, '.asset-card', 1);
+  const folder = await placeOf(page, '.folder-row');
+  await page.mouse.move(photo.x + 40, photo.y + 40);
+  await page.mouse.down();
+  await page.mouse.move(photo.x, photo.y + 40, { steps: 3 });
+  await page.mouse.move(folder.x + 60, folder.y + 10, { steps: 3 });
+  await page.mouse.move(folder.x + 61, folder.y + 11);
+  await page.locator('.folder-row.drop-target').waitFor();
+  await page.mouse.up();
+  await page.locator('dialog[open]', { hasText: '3' }).waitFor();
+  expect(await page.locator('.drop-target').count()).toBe(0);
+  expect(stage.calls('moveAssets')).toEqual([]);
+  await page.keyboard.press('Escape');
+
+  const isTaken = await page.locator('.folder-button').evaluate((button) => {
+    const over = new DragEvent('dragover', { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() });
+    return !button.dispatchEvent(over);
+  });
+  expect(isTaken).toBe(false);
+  expect(complaints).toEqual([]);
+});
+
+test('folder shortcuts open and close branches and keep their place in the tree', async () => {
+  const { page } = await open();
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLElement | null)?.dataset.folderPath);
+  await page.locator('.folder-button').first().focus();
+  await press(page, 'Control+Shift+D');
+  await expect.poll(focused).toBe('/Photos/2024/October submission');
+  await press(page, 'Control+Shift+S');
+  await expect.poll(focused).toBe('/Photos/2024');
+});
+
+test('views, size and ribbons come back, and one menu is open at most', async () => {
+  const { page, complaints } = await open({ storage: { 'ferlane.viewMode': '1', 'ferlane.ribbonLayoutMode': '3' } });
+  expect(await page.locator('#asset-grid').getAttribute('class')).toBe('list-view ribbon-layout-hidden');
+  const ribbons = page.locator('.ribbon-layout-toggle');
+  expect(await ribbons.getAttribute('title')).toBe('No agency ribbon · click to change');
+  await ribbons.click();
+  expect(await page.locator('.asset-agency-ribbon').first().isVisible()).toBe(true);
+
+  await page.getByRole('button', { name: 'Sort' }).click();
+  await page.getByRole('button', { name: 'Filter' }).click();
+  expect(await page.locator('.asset-popover:visible').count()).toBe(1);
+  await page.locator('.filter-popover').click({ position: { x: 20, y: 4 } });
+  expect(await page.locator('.filter-popover').isVisible()).toBe(true);
+  await page.keyboard.press('Escape');
+  expect(await page.locator('.asset-popover:visible').count()).toBe(0);
+  expect(complaints).toEqual([]);
+});

@@ -11,8 +11,8 @@ export interface ColorGroupList {
   groups(): readonly ColorGroup[];
   /** Nothing for an id whose group was deleted. */
   find(id: string | undefined): ColorGroup | undefined;
-  /** Stores a changed list. A rejection tells why the old one stays. */
-  save(next: readonly ColorGroup[]): Promise<void>;
+  /** Stores the changed list, one change after another. A rejection tells why the old one stays. */
+  save(change: (groups: readonly ColorGroup[]) => ColorGroup[]): Promise<void>;
   /** Takes over the library's list, unless the user has begun to change the page's. */
   load(): Promise<void>;
 }
@@ -27,6 +27,7 @@ export function createColorGroupList(
 ): ColorGroupList {
   let groups: readonly ColorGroup[] = readColorGroups(readStored(STORAGE_KEY));
   let isEdited = false;
+  let lastSave = Promise.resolve();
 
   function adopt(next: readonly ColorGroup[]): void {
     groups = next;
@@ -36,6 +37,14 @@ export function createColorGroupList(
   function store(next: readonly ColorGroup[]): void {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(next));
     adopt(next);
+  }
+
+  async function saveNow(next: readonly ColorGroup[]): Promise<void> {
+    const names = new Set(next.map(({ name }) => name.toLowerCase()));
+    if (names.size < next.length) throw new Error(ui('A color group with this name already exists.'));
+    const isSaved = await api.saveAppPreference(PREFERENCE, next);
+    if (!isSaved) throw new Error(ui('Could not save color groups.'));
+    store(next);
   }
 
   window.addEventListener('storage', ({ key, newValue }) => {
@@ -50,13 +59,11 @@ export function createColorGroupList(
   return {
     groups: () => groups,
     find: (id) => groups.find((group) => group.id === id),
-    async save(next) {
+    save(change) {
       isEdited = true;
-      const names = new Set(next.map(({ name }) => name.toLowerCase()));
-      if (names.size < next.length) throw new Error(ui('A color group with this name already exists.'));
-      const isSaved = await api.saveAppPreference(PREFERENCE, next);
-      if (!isSaved) throw new Error(ui('Could not save color groups.'));
-      store(next);
+      const saving = lastSave.then(() => saveNow(change(groups)));
+      lastSave = saving.catch(() => {});
+      return saving;
     },
     async load() {
       const stored = await api.getAppPreference(PREFERENCE);

@@ -3,6 +3,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import type { ColorGroupList } from './color-group-list.ts';
+import { placeChildren, removeAfter } from './place-children.ts';
 
 const LONGEST_NAME = 60;
 const FIRST_COLOR = '#2563eb';
@@ -13,12 +14,21 @@ export interface ColorGroupSettings {
   showFailure(error: unknown): void;
 }
 
+interface Row {
+  node: HTMLElement;
+  color: HTMLInputElement;
+  name: HTMLInputElement;
+  /** The group as the inputs were filled with it. */
+  shown: ColorGroup | null;
+}
+
 /** The card on which the user names colours. */
 export function createColorGroupSettings(
   { extensions }: Pick<WorkspaceContext, 'extensions'>,
   list: ColorGroupList,
 ): ColorGroupSettings {
-  const rows = element('div', { className: 'color-group-rows' });
+  const rows = new Map<string, Row>();
+  const rowList = element('div', { className: 'color-group-rows' });
   const status = element('p', { className: 'color-group-status', role: 'status', 'aria-live': 'polite', hidden: true });
   const newName = nameInput('');
   newName.placeholder = ui('Color group name');
@@ -32,10 +42,10 @@ export function createColorGroupSettings(
   const showFailure = (error: unknown) => say(error instanceof Error ? error.message : String(error));
 
   /** Answers whether the changed list was stored. */
-  async function save(groups: readonly ColorGroup[]): Promise<boolean> {
+  async function save(change: Parameters<ColorGroupList['save']>[0]): Promise<boolean> {
     say('');
     try {
-      await list.save(groups);
+      await list.save(change);
       return true;
     } catch (error) {
       showFailure(error);
@@ -46,24 +56,42 @@ export function createColorGroupSettings(
   async function add(): Promise<void> {
     const name = newName.value.trim();
     const added = { id: crypto.randomUUID(), name, color: newColor.value };
-    if (name && (await save([...list.groups(), added]))) newName.value = '';
+    if (name && (await save((groups) => [...groups, added]))) newName.value = '';
   }
 
-  async function remove({ id, name }: ColorGroup): Promise<void> {
+  async function remove(id: string): Promise<void> {
+    const name = list.find(id)?.name ?? '';
     const isSure = await extensions.confirmTranslated?.(ui`Delete color group “${name}”?`);
-    if (isSure) await save(list.groups().filter((group) => group.id !== id));
+    if (isSure) await save((groups) => groups.filter((group) => group.id !== id));
   }
 
-  function row(group: ColorGroup): HTMLElement {
-    const color = colorInput(group.color);
-    const name = nameInput(group.name);
-    const removeButton = element('button', { type: 'button', className: 'button quiet' }, ui('Delete'));
-    removeButton.addEventListener('click', () => void remove(group));
+  function createRow({ id }: ColorGroup): Row {
+    const color = colorInput(FIRST_COLOR);
+    const name = nameInput('');
     const change = async () => {
-      const changed = { id: group.id, name: name.value.trim(), color: color.value };
-      if (changed.name) await save(list.groups().map((known) => (known.id === group.id ? changed : known)));
+      const changed = { id, name: name.value.trim(), color: color.value };
+      if (changed.name) await save((groups) => groups.map((group) => (group.id === id ? changed : group)));
     };
-    return form(change, color, name, element('button', { className: 'button' }, ui('Save')), removeButton);
+    const removeButton = element('button', { type: 'button', className: 'button quiet' }, ui('Delete'));
+    removeButton.addEventListener('click', () => void remove(id));
+    const node = form(change, color, name, element('button', { className: 'button' }, ui('Save')), removeButton);
+    return { node, color, name, shown: null };
+  }
+
+  /** What is being typed into the row of an unchanged group stays. */
+  function render(): void {
+    const nodes = list.groups().map((group) => {
+      const row = rows.get(group.id) ?? createRow(group);
+      rows.set(group.id, row);
+      if (row.shown?.name !== group.name || row.shown.color !== group.color) {
+        row.color.value = group.color;
+        row.name.value = group.name;
+        row.shown = group;
+      }
+      return row.node;
+    });
+    placeChildren(rowList, nodes);
+    removeAfter(rowList, nodes.length);
   }
 
   const card = element(
@@ -71,11 +99,11 @@ export function createColorGroupSettings(
     { className: 'setting-card color-group-card' },
     element('h2', {}, ui('Colorgroups')),
     element('p', {}, ui('Create named colors to organize your assets.')),
-    rows,
+    rowList,
     form(add, newColor, newName, element('button', { className: 'button' }, ui('Add color group'))),
     status,
   );
-  return { card, showFailure, render: () => rows.replaceChildren(...list.groups().map(row)) };
+  return { card, showFailure, render };
 }
 
 /** One line of the card: the Enter key does what its first button does. */

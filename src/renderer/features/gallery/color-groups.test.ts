@@ -31,6 +31,7 @@ function open(groups: ColorGroup[], answers: Partial<WorkspaceApi> = {}) {
   gallery.renderGrid();
   colorGroups.initialize(context);
   const rows = () => [...document.querySelectorAll<HTMLFormElement>('.color-group-rows form')];
+  const nameField = (row: number) => rows()[row]?.querySelector('input:not([type=color])') as HTMLInputElement;
   return {
     ...page,
     assets,
@@ -40,11 +41,10 @@ function open(groups: ColorGroup[], answers: Partial<WorkspaceApi> = {}) {
     status: () => page.find('.color-group-status').textContent,
     known: () => context.extensions.getAssetColorGroups?.().map(({ name }) => name),
     corners: () => page.cards().map((card) => card.style.getPropertyValue('--asset-color-group')),
+    nameField,
     async rename(row: number, name: string) {
-      const form = rows()[row];
-      const input = form?.querySelector<HTMLInputElement>('input:not([type=color])');
-      if (input) input.value = name;
-      form?.dispatchEvent(new Event('submit'));
+      nameField(row).value = name;
+      rows()[row]?.dispatchEvent(new Event('submit'));
       await new Promise((resolve) => setTimeout(resolve));
     },
     choose(name: string) {
@@ -85,6 +85,22 @@ test('a name exists once, and a failed save changes nothing', async () => {
   await page.rename(0, 'Dawn');
   expect([page.status(), page.known()]).toEqual(['Could not save color groups.', ['SUNSET', 'Forest']]);
   expect(localStorage.getItem('ferlane.colorGroups')).not.toContain('Dawn');
+});
+
+test('two groups saved at once both keep their new names', async () => {
+  const { known, rename } = open([SUNSET, FOREST]);
+  await Promise.all([rename(0, 'Dusk'), rename(1, 'Fog')]);
+  expect(known()).toEqual(['Dusk', 'Fog']);
+});
+
+test('saving one group leaves alone what is being typed into another', async () => {
+  const { nameField, rename, rows } = open([SUNSET, FOREST]);
+  nameField(1).value = 'Forest in fog';
+  await rename(0, 'Dusk');
+  expect([nameField(0).value, nameField(1).value]).toEqual(['Dusk', 'Forest in fog']);
+  rows()[0]?.querySelector<HTMLElement>('[type=button]')?.click();
+  await vi.waitFor(() => expect(rows()).toHaveLength(1));
+  expect(nameField(0).value).toBe('Forest in fog');
 });
 
 test('a deleted group leaves the filter, the cards and the button', async () => {

@@ -50,6 +50,7 @@ export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: V
   header.addEventListener('keydown', (event) => {
     const open = [...menus].find(([, menu]) => !menu.hidden);
     if (event.key !== 'Escape' || !open) return;
+    event.preventDefault();
     event.stopPropagation();
     show(null);
     open[0].focus();

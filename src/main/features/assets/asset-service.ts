@@ -18,6 +18,7 @@ import * as companions from './files/vector-companions.ts';
 import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
 import { createInspection } from './inspect-asset.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
+import { createTagWriter } from './saves/tag-writer.ts';
 import { createWriteBack } from './saves/write-back.ts';
 import { createCachedVideoRefresh } from './scan/cached-videos.ts';
 import { createDirectoryRequests } from './scan/directory-requests.ts';
@@ -65,13 +66,14 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const turns = createFileTurns();
   const journal = createMoveJournal(getDatabase);
   const files = { getDatabase, turns, journal };
+  const writeTags = createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata);
 
   const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg);
   const reconcileFingerprintMatches = createReconciliation({
     getDatabase,
     matchingFingerprintCandidates: createMatchSearch({ getDatabase, computeFingerprint, ...readers }),
     chooseDuplicateMetadataOption: createDuplicateQuestion(dependencies),
-    writeBack: createWriteBack(getDatabase, turns, embedded.writeEmbeddedImageMetadata),
+    writeBack: createWriteBack(getDatabase, turns, writeTags),
   });
 
   const audioQueue = createAudioSilenceQueue({
@@ -110,7 +112,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const saves = createMetadataSaves({
     getDatabase,
     turns,
-    writeEmbedded: embedded.writeEmbeddedImageMetadata,
+    writeTags,
     findCompanions: companions.findVectorRasterCompanions,
     publish: (update) => messages.toAll('onMetadataUpdated', update),
   });

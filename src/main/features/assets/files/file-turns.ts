@@ -10,8 +10,12 @@ export interface FileTurns {
   run<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
   /** Notes moves of this program, so that work that still names the old path finds the file. */
   noteMoves(moves: readonly FileMove[]): void;
-  /** Notes that a file, perhaps a new one, is at this path. */
+  /** Notes that this program has changed the file. */
+  noteWrite(path: string): void;
+  /** Notes that a scan has looked at the file, perhaps a new one, at this path. */
   noteFile(path: string): void;
+  /** Whether this program has changed the file since a scan last looked at it. */
+  isWritten(path: string): boolean;
   /** Where a file that this program moved is now; any other path unchanged. */
   currentPath(path: string): string;
 }
@@ -19,6 +23,7 @@ export interface FileTurns {
 export function createFileTurns(): FileTurns {
   const lastTurns = new Map<string, Promise<unknown>>();
   const newPaths = new Map<string, string>();
+  const written = new Set<string>();
   return {
     run(paths, work) {
       const keys = [...new Set(paths.map(turnKey))];
@@ -35,7 +40,12 @@ export function createFileTurns(): FileTurns {
         newPaths.set(from, to);
       }
     },
-    noteFile: (path) => void newPaths.delete(path),
+    noteWrite: (path) => void written.add(path),
+    noteFile(path) {
+      newPaths.delete(path);
+      written.delete(path);
+    },
+    isWritten: (path) => written.has(path),
     currentPath(path) {
       let current = path;
       for (let next = newPaths.get(current); next !== undefined; next = newPaths.get(current)) current = next;

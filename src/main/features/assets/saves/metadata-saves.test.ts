@@ -5,6 +5,7 @@ import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import type { Library } from '../../../persistence/operations.ts';
 import { createFileTurns } from '../files/file-turns.ts';
 import { createMetadataSaves } from './metadata-saves.ts';
+import { createTagWriter } from './tag-writer.ts';
 
 const asset = (path: string, metadata: AssetMetadata = {}): AssetRecord => ({
   id: path,
@@ -24,14 +25,17 @@ let published: MetadataUpdate[];
 const writeEmbedded = vi.fn();
 const findCompanions = vi.fn(async (): Promise<string[]> => []);
 
-const createSaves = () =>
-  createMetadataSaves({
-    getDatabase: () => library,
-    turns: createFileTurns(),
-    writeEmbedded,
+function createSaves() {
+  const getDatabase = () => library;
+  const turns = createFileTurns();
+  return createMetadataSaves({
+    getDatabase,
+    turns,
+    writeTags: createTagWriter(getDatabase, turns, writeEmbedded),
     findCompanions,
     publish: (update) => void published.push(update),
   });
+}
 let saves: ReturnType<typeof createSaves>;
 
 beforeEach(() => {

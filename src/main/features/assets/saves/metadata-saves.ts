@@ -15,12 +15,12 @@ import type { FileTurns } from '../files/file-turns.ts';
 import { extensionOf } from '../folder-listing.ts';
 import { createSlots } from '../slots.ts';
 import { keepAgencies } from '../stored-state.ts';
+import type { WriteTags } from './tag-writer.ts';
 
 export interface MetadataSavesDependencies {
   getDatabase: GetDatabase;
   turns: FileTurns;
-  /** Writes the record's metadata into the file at its path. */
-  writeEmbedded(asset: AssetRecord): Promise<WrittenFile>;
+  writeTags: WriteTags;
   findCompanions(path: string): Promise<string[]>;
   publish(update: MetadataUpdate): void;
 }
@@ -40,7 +40,7 @@ const NO_ASSET = 'Select an asset first.';
  * order of arrival, and every window hears of the last one.
  */
 export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
-  const { getDatabase, turns, writeEmbedded, findCompanions, publish } = dependencies;
+  const { getDatabase, turns, writeTags, findCompanions, publish } = dependencies;
   const latestRevisions = new Map<string, number>();
   const failedWrites = new Set<string>();
   const inWriteSlot = createSlots(FILE_WRITES);
@@ -147,15 +147,6 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     const companions = extensionOf(asset.path) === '.eps' ? await findCompanions(asset.path) : [];
     for (const path of companions) await writeTags({ ...asset, path });
     return { ...written, companionMetadataWritten: companions.length };
-  }
-
-  /** Also a save that a later one has superseded leaves the file with a new size and time. */
-  async function writeTags(asset: AssetRecord): Promise<WrittenFile> {
-    const written = await writeEmbedded(asset);
-    const library = getDatabase();
-    if (!library) throw new Error('Could not update the saved file details.');
-    library.saveFileStat(asset.path, { size: written.size, modified: written.modified });
-    return written;
   }
 
   /** Whether the file already holds everything that this save could write into it. */

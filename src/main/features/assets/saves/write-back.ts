@@ -1,21 +1,16 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
-import type { WrittenFile } from '../../metadata/embedded-writer.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { takesTags } from './metadata-saves.ts';
+import type { WriteTags } from './tag-writer.ts';
 
 /** Writes the library's metadata of a file into the file, when that takes any. */
-export function createWriteBack(
-  getDatabase: GetDatabase,
-  turns: FileTurns,
-  writeEmbedded: (asset: AssetRecord) => Promise<WrittenFile>,
-) {
+export function createWriteBack(getDatabase: GetDatabase, turns: FileTurns, writeTags: WriteTags) {
   return async (record: AssetRecord): Promise<void> => {
     if (!takesTags(record)) return;
     await turns.run([record.path], async () => {
       const path = turns.currentPath(record.path);
-      const { size, modified } = await writeEmbedded({ ...record, ...getDatabase()?.readAsset(path), path });
-      getDatabase()?.saveFileStat(path, { size, modified });
+      const { size, modified } = await writeTags({ ...record, ...getDatabase()?.readAsset(path), path });
       Object.assign(record, { size, modified });
     });
   };

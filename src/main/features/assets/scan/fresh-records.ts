@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
@@ -10,7 +11,7 @@ import type { ScanContext, StageProgress } from './scan-context.ts';
 
 export interface FreshRecordsDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'currentPath'>;
+  turns: Pick<FileTurns, 'currentPath' | 'isWritten'>;
   /** Reconnects records of the same content; it changes the records it is given. */
   reconcileFingerprintMatches(records: AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void>;
 }
@@ -53,7 +54,9 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
     files: ReadonlyMap<string, FreshFile>,
   ): AssetRecord[] {
     const library = getDatabase();
-    const present = missed.filter(isStillThere).map((record) => withReadyDetails(record, files.get(record.path)));
+    const present = missed.filter(isStillThere).map((record) => {
+      return withReadyDetails(withCurrentState(record), files.get(record.path));
+    });
     if (!library) return present;
     return library.inOneCommit(() => {
       const marked = present.map((record) => markReplaced(library, record, fingerprints.get(record.path)));
@@ -68,6 +71,12 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
     return turns.currentPath(path) === path;
   }
 
+  /** A save may have changed the file's size and time since the scan looked at them. */
+  function withCurrentState(record: AssetRecord): AssetRecord {
+    const state = turns.isWritten(record.path) && statSync(record.path, { throwIfNoEntry: false });
+    return state ? { ...record, size: state.size, modified: state.mtime.toISOString() } : record;
+  }
+
   /** False when the scan was cancelled. */
   async function attachTechnicalMetadata(
     records: AssetRecord[],
@@ -79,8 +88,10 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
       if (scan.isCancelled()) return false;
       const late = group.filter((record) => record.detailsLoaded !== true);
       const details = await Promise.all(late.map((record) => files.get(record.path)?.technical));
-      registerDetails(late.filter((record, place) => details[place] && Object.assign(record, details[place])));
-      if (details.some((found) => !found)) return false;
+      const read = late.filter((_, place) => details[place]);
+      for (const [place, record] of late.entries()) Object.assign(record, details[place]);
+      registerDetails(read);
+      if (read.length < late.length) return false;
       scan.events.assets(group);
       scan.events.progress('technical', Math.min(offset + (index + 1) * DETAIL_GROUP_SIZE, total), total);
     }
@@ -91,7 +102,9 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
     const present = late.filter(isStillThere);
     if (present.length === 0) return;
     // Registering a replaced file again would drop what the user has entered since.
-    const registered = getDatabase()?.registerAssets(present.map(({ replaced, ...record }) => record));
+    const registered = getDatabase()?.registerAssets(
+      present.map(({ replaced, ...record }) => withCurrentState(record)),
+    );
     for (const [index, record] of present.entries())
       Object.assign(record, registered?.[index], { detailsLoaded: true });
   }

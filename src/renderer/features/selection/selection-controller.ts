@@ -7,7 +7,7 @@ import { createDetachedSelection } from './detached-selection.ts';
 import { drawnItems, indexOfItem, isShowcase } from './drawn-items.ts';
 import { commitPendingEdit } from './pending-edit.ts';
 import { createRubberBand } from './rubber-band.ts';
-import { markSelection } from './selection-marks.ts';
+import { createSelectionMarks } from './selection-marks.ts';
 import { type Selection, select } from './selection-rules.ts';
 import type { SelectionController, SelectionModifiers } from './types.ts';
 
@@ -29,8 +29,7 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
   const { assets, selection } = state;
   let lastArrowMove = Number.NEGATIVE_INFINITY;
 
-  const mark: SelectionController['syncInspectorSelectionUI'] = (index, indexes) =>
-    markSelection(state, deps.grid, index, indexes);
+  const mark = createSelectionMarks(state, deps);
 
   function take(chosen: Selection): void {
     Object.assign(selection, chosen);

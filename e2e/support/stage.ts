@@ -21,6 +21,8 @@ export interface StageOptions {
   height?: number;
   /** Further entries of the page's storage. */
   storage?: Record<string, string>;
+  /** Markup that the page finds at its start: put first into the elements that these selectors name. */
+  markup?: Record<string, string>;
   /** The page's query, for the detached inspector. */
   query?: Record<string, string>;
   /** Stand above the sample library's answers; every other method answers that there is nothing to show. */
@@ -79,6 +81,7 @@ async function openPage(browser: Browser, directory: string, library: SampleLibr
   await page.addInitScript(installBridge, {
     kinds: methodKinds(),
     storage: { 'ferlane.theme': theme, ...switchedOnAgencies(), ...storage },
+    markup: options.markup ?? {},
   });
 
   const address = pathToFileURL(join(directory, 'src/renderer/index.html'));
@@ -103,7 +106,11 @@ async function openPage(browser: Browser, directory: string, library: SampleLibr
 }
 
 /** Runs in the page before its own scripts: every method of the bridge, answered by `stageCall`. */
-function installBridge({ kinds, storage }: { kinds: Record<string, string>; storage: Record<string, string> }): void {
+function installBridge({
+  kinds,
+  storage,
+  markup,
+}: Record<'kinds' | 'storage' | 'markup', Record<string, string>>): void {
   const call = Reflect.get(window, 'stageCall') as (name: string, args: unknown[]) => Promise<unknown>;
   const listeners = new Map<string, Set<(...args: unknown[]) => void>>();
   const subscribe = (name: string, listener: (...args: unknown[]) => void) => {
@@ -125,6 +132,13 @@ function installBridge({ kinds, storage }: { kinds: Record<string, string>; stor
     if (localStorage.getItem(key) === null) localStorage.setItem(key, value);
   }
   Object.assign(window, { ferlane: Object.freeze(bridge), stageTell: tell });
+  const insertMarkup = () => {
+    for (const [place, html] of Object.entries(markup)) {
+      document.querySelector(place)?.insertAdjacentHTML('afterbegin', html);
+    }
+  };
+  // The page is read, its scripts have not started.
+  document.addEventListener('readystatechange', insertMarkup, { once: true });
 }
 
 /** A small library that keeps what is saved into it while the page is open. */

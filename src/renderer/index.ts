@@ -2,7 +2,10 @@ import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as colorGroups from './features/gallery/color-groups.ts';
 import * as filters from './features/gallery/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as credits from './features/inspector/credits.ts';
+import * as detachedStudio from './features/inspector/detached-studio.ts';
 import * as multiSelection from './features/inspector/multi-selection.ts';
+import * as resize from './features/inspector/resize.ts';
 import * as attribution from './features/metadata/attribution.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as prices from './features/metadata/prices.ts';
@@ -32,13 +35,16 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   persistence,
+  credits,
   multiSelection,
   metadataCopy,
   metadataMenu,
+  resize,
   standardPrices,
   attribution,
   colorGroups,
   filters,
+  detachedStudio,
 ];
 
 async function start(): Promise<void> {

@@ -1,0 +1,66 @@
+import { afterEach, expect, test } from 'vitest';
+import { slowLibrary } from './support/slow-library.ts';
+import { openTwoWindows, type TwoWindows } from './support/two-windows.ts';
+
+let windows: TwoWindows | undefined;
+afterEach(() => windows?.close());
+
+async function open(photos: number) {
+  const library = slowLibrary(photos, (update) => void windows?.announce('onMetadataUpdated', update));
+  windows = await openTwoWindows(library.answers);
+  const { workspace } = windows;
+  await workspace.page.locator('.asset-card').first().waitFor();
+  const names = await workspace.page
+    .locator('.asset-card')
+    .evaluateAll((cards) => cards.map((card) => (card as HTMLElement).dataset.assetName ?? ''));
+  const inspector = await windows.detach();
+  return { library, names, workspace, inspector };
+}
+
+test('the detached inspector follows the gallery and leads it, without an echo', async () => {
+  const { names, workspace, inspector } = await open(6);
+  const name = (page: typeof workspace.page) => page.locator('#asset-name');
+  await expect.poll(() => name(inspector.page).textContent()).toBe(names[0]);
+  await expect.poll(() => inspector.calls('markInspectorReady')).toHaveLength(1);
+  expect(await workspace.page.locator('.inspector').isVisible()).toBe(false);
+
+  for (const place of [3, 1, 4, 2]) await workspace.page.locator('.asset-card').nth(place).click();
+  await expect.poll(() => name(inspector.page).textContent()).toBe(names[2]);
+  await inspector.page.keyboard.press('Control+ArrowRight');
+  await expect.poll(() => name(inspector.page).textContent()).toBe(names[3]);
+  expect(await workspace.page.locator('.asset-card.selected').getAttribute('data-asset-name')).toBe(names[3]);
+  expect(inspector.calls('notifyAssetSelection')).toEqual([]);
+
+  await workspace.page
+    .locator('.asset-card')
+    .nth(5)
+    .click({ modifiers: ['Control'] });
+  await expect.poll(() => name(inspector.page).textContent()).toBe('2 assets selected');
+  await inspector.page.locator('#return-inspector').click();
+  await workspace.page.locator('.inspector').waitFor();
+  expect([workspace.complaints, inspector.complaints]).toEqual([[], []]);
+});
+
+test('every word typed in the detached inspector is in the photo it was typed for', async () => {
+  const { library, names, inspector } = await open(20);
+  const { page } = inspector;
+  for (const [place, name] of names.entries()) {
+    await page.locator('#asset-name', { hasText: name }).waitFor();
+    await page.locator('#title-input').press('Control+a');
+    await page.keyboard.type(`Title ${place}`);
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Control+a');
+    await page.keyboard.type(`Text ${place}`);
+    await page.locator('#keyword-entry-input').focus();
+    await page.keyboard.type(`word ${place}, typed ${place}`);
+    await page.keyboard.press('Control+ArrowRight');
+  }
+  const expected = names.map((name, place) => {
+    const old = Number(name.slice(6, 8));
+    const keywords = [`old ${old}`, `word ${place}`, `typed ${place}`];
+    return { title: `Title ${place}`, description: `Text ${place}`, location: `Place ${old}`, keywords };
+  });
+  const found = () => names.map((name) => library.stored.get(`${library.folder}/${name}`));
+  await expect.poll(found, { timeout: 10_000 }).toEqual(expected);
+  expect(inspector.complaints).toEqual([]);
+});

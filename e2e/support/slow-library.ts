@@ -1,0 +1,58 @@
+import type { AssetMetadata, AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
+import type { Answers } from './stage.ts';
+
+const FOLDER = '/Photos/2024/Typing';
+const DATES = { modified: '2024-09-01T10:00:00Z', created: '2024-09-01T10:00:00Z' };
+
+export interface SlowLibrary {
+  folder: string;
+  /** What each file holds, by its path. */
+  stored: Map<string, AssetMetadata>;
+  answers: Answers;
+}
+
+/** The pages know nothing of a photo but its name until its details are asked for, and every answer takes its time. */
+export function slowLibrary(photos: number, announce: (update: MetadataUpdate) => void = () => {}): SlowLibrary {
+  const stored = new Map<string, AssetMetadata>();
+  const bare = new Map<string, AssetRecord>();
+  let revision = 0;
+  for (let place = 0; place < photos; place += 1) {
+    const name = `photo_${String(place).padStart(2, '0')}.jpg`;
+    const path = `${FOLDER}/${name}`;
+    stored.set(path, { title: `Old ${place}`, location: `Place ${place}`, keywords: [`old ${place}`] });
+    bare.set(path, {
+      id: path,
+      path,
+      name,
+      url: '',
+      type: 'JPG',
+      size: 1,
+      ...DATES,
+      isVideo: false,
+      detailsLoaded: false,
+    });
+  }
+  const answers: Answers = {
+    loadDirectory: (directory) => ({ directory, folders: [], assets: [...bare.values()] }),
+    async inspectAsset(path) {
+      await pause(250);
+      const record = bare.get(path);
+      return record ? { ...record, metadata: { ...stored.get(path) }, technical: {}, detailsLoaded: true } : null;
+    },
+    async saveAssetMetadata(asset) {
+      const metadata = structuredClone(asset.metadata ?? {});
+      stored.set(asset.path, metadata);
+      revision += 1;
+      const saved = revision;
+      await pause(300);
+      announce({ path: asset.path, metadata, revision: saved });
+      return { ok: true, size: 2, modified: '2024-09-02T10:00:00Z', revision: saved };
+    },
+  };
+  return { folder: FOLDER, stored, answers };
+}
+
+/** Up to so many milliseconds. */
+function pause(longest: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, Math.random() * longest));
+}

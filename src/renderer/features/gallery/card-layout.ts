@@ -31,6 +31,7 @@ export function createCardLayout(
   /** The cards of the last rendering. */
   let drawn = new Map<string, HTMLElement | undefined>();
   let frameMetrics: GridMetrics | null = null;
+  let shownMetrics: GridMetrics | null = null;
 
   const isJustified = () => deps.grid.classList.contains('justified-grid');
   const assetOf = (card: HTMLElement) => state.assets.items[Number(card.dataset.assetIndex)];
@@ -146,7 +147,11 @@ export function createCardLayout(
         frameMetrics = null;
       });
     }
-    frameMetrics = measureGrid(deps.grid);
+    const measured = measureGrid(deps.grid);
+    // While another page hides the gallery, its cards stay as it will find them.
+    if (measured.clientWidth > 0) shownMetrics = measured;
+    else if (shownMetrics) shownMetrics = { ...shownMetrics, thumbnailSize: measured.thumbnailSize };
+    frameMetrics = shownMetrics ?? measured;
     return frameMetrics;
   }
 

@@ -93,8 +93,9 @@ export function createPreviewImages({ api, actions }: Pick<WorkspaceContext, 'ap
     displayRequests += 1;
     const request = `display-${displayRequests}`;
     const isNewest = () => image.dataset.previewRequestId === request;
-    Object.assign(image.dataset, { previewKey: key, previewRequestId: request });
-    image.removeAttribute('src');
+    // The same file in another size or version keeps its picture until the new one is there.
+    if (image.dataset.previewPath !== asset.path) image.removeAttribute('src');
+    Object.assign(image.dataset, { previewKey: key, previewRequestId: request, previewPath: asset.path });
     image.alt = asset.name;
     const url = await api.getThumbnail(asset.path, tier, null, request).catch(() => null);
     if (image.isConnected && image.dataset.previewKey === key && isNewest()) {

@@ -144,14 +144,19 @@ test('Pictures scrolled away keep their pixels within bounds, the oldest go firs
   expect(images.map((image) => image.hasAttribute('src'))).toEqual([false, true, true]);
 });
 
-test('Another file at the same path loses the old picture and loads anew', async () => {
+test('A file that was written to loads anew under its old picture, another file without it', async () => {
   const { loader, show, asked, settle } = openLoader();
-  const { image, asset, card } = show('a.png');
+  const { image, asset, card } = show('a.jpg');
+  const source = () => image.getAttribute('src');
   await settle();
   asked[0]?.answer('file:///old.jpg');
   await settle();
   loader.request(image, { ...asset, size: 2000 }, card);
-  expect(image.hasAttribute('src')).toBe(false);
   await settle();
-  expect(asked).toHaveLength(2);
+  expect(source()).toBe('file:///old.jpg');
+  asked[1]?.answer('file:///new.jpg');
+  await settle();
+  expect(source()).toBe('file:///new.jpg');
+  loader.request(image, assetNamed('b.png'), card);
+  expect(source()).toBeNull();
 });

@@ -108,7 +108,8 @@ export function createThumbnailLoader(options: ThumbnailLoaderOptions): Thumbnai
     if (known?.key === key) return known;
     if (known) {
       forget(known);
-      dropPixels(known);
+      // A file that was only written to (every saved title does that) shows its old picture until the new one is there.
+      if (known.asset.path !== asset.path) dropPixels(known);
     }
     const state: ThumbnailState = {
       image,
@@ -121,7 +122,7 @@ export function createThumbnailLoader(options: ThumbnailLoaderOptions): Thumbnai
       job: null,
       retry: null,
       offscreen: false,
-      askedForPlaceholder: false,
+      askedForPlaceholder: image.hasAttribute('src'),
       bytes: 0,
     };
     states.set(image, state);

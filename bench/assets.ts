@@ -9,7 +9,6 @@ import type { DesktopWindow } from '../src/desktop/types.ts';
 import { createAssetService } from '../src/main/features/assets/asset-service.ts';
 import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
 import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/groups.ts';
-import { createSlots } from '../src/main/features/assets/slots.ts';
 import { createEmbeddedMetadata } from '../src/main/features/metadata/embedded.ts';
 import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts';
 import { readTechnicalMetadata } from '../src/main/features/metadata/technical.ts';
@@ -17,6 +16,7 @@ import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
 import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
+import { createSlots } from '../src/main/platform/slots.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
 import type { BenchRow, PrintRow } from '../tools/bench.ts';
 

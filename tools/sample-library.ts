@@ -2,8 +2,8 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ExifTool } from 'exiftool-vendored';
 import sharp from 'sharp';
-import { createSlots } from '../src/main/features/assets/slots.ts';
 import type { TagValues } from '../src/main/integrations/media-tools/exiftool.ts';
+import { createSlots } from '../src/main/platform/slots.ts';
 
 export type Size = readonly [width: number, height: number];
 

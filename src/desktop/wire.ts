@@ -1,3 +1,5 @@
+import { errorText } from '../shared/values.ts';
+
 /**
  * How calls and answers cross between the main process and a page: as JSON text. An error thrown on
  * one side reaches the other with its message and its own fields (`code`, `status` …) unchanged.
@@ -50,7 +52,7 @@ export async function answerText(work: () => unknown): Promise<string> {
   try {
     return JSON.stringify({ ok: true, value: await work() } satisfies Answer);
   } catch (error) {
-    return errorText(error);
+    return failureText(error);
   }
 }
 
@@ -83,8 +85,8 @@ export function createJoiner(): (text: string, isLast: boolean) => string | null
   };
 }
 
-function errorText(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error);
+function failureText(error: unknown): string {
+  const message = errorText(error);
   const fields = error instanceof Error ? { ...error } : {};
   try {
     return JSON.stringify({ ok: false, message, fields } satisfies Answer);

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { isRecord } from '../../src/main/persistence/helpers/json.ts';
+import { isRecord } from '../../src/shared/values.ts';
 import { createAccounts } from './accounts.ts';
 import { type Answer, type Behaviour, changed, damaged, json, refusal, send } from './behaviour.ts';
 import {

@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopApp } from '../../desktop/types.ts';
+import { errorText } from '../../shared/values.ts';
 
 const PREVIEWS_MS = 1500;
 const UPLOADS_MS = 5000;
@@ -36,7 +37,7 @@ export function createShutdown(app: Pick<DesktopApp, 'on' | 'quit'>): Shutdown {
         if (state === 'cleaning') return;
         state = 'cleaning';
         cleanUp(work)
-          .catch((error) => console.warn('Could not finish the clean-up on quit:', messageOf(error)))
+          .catch((error) => console.warn('Could not finish the clean-up on quit:', errorText(error)))
           .finally(() => {
             state = 'clean';
             app.quit();
@@ -54,11 +55,11 @@ async function cleanUp({ userData, stop, pendingPreviews, pendingUploads, close 
   for (const cache of ['thumbnails', 'heic-previews']) {
     attempt(
       () => rmSync(join(userData, cache), { recursive: true, force: true }),
-      (error) => console.warn(`Unable to clear ${cache} on quit:`, messageOf(error)),
+      (error) => console.warn(`Unable to clear ${cache} on quit:`, errorText(error)),
     );
   }
   await rm(join(userData, 'video-playback'), { recursive: true, force: true }).catch((error) =>
-    console.warn('Unable to clear video-playback on quit:', messageOf(error)),
+    console.warn('Unable to clear video-playback on quit:', errorText(error)),
   );
 }
 
@@ -76,5 +77,3 @@ function attempt(step: () => unknown, onError: (error: unknown) => void = () => 
     onError(error);
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,5 +1,6 @@
 import { dirname } from 'node:path';
 import type { Desktop } from '../../desktop/types.ts';
+import { errorText } from '../../shared/values.ts';
 import { translate } from '../translation/translate.ts';
 import { freeMegabytes } from './free-space.ts';
 
@@ -25,7 +26,7 @@ export async function showStartUpFailure({ app, dialogs }: Pick<Desktop, 'app' |
       text('The app could not initialize its local database or complete startup.'),
       '',
       `${text('Database:')} ${databasePath}`,
-      `${text('Error:')} ${error instanceof Error ? error.message : String(error)}${space}`,
+      `${text('Error:')} ${errorText(error)}${space}`,
       ...(low ? [text('Disk space is low. Free some space and restart Ferlane.')] : []),
       '',
       text(

@@ -1,4 +1,5 @@
 import type { UploadDiagnosticEvent, UploadFailureDiagnostic } from '../../shared/records/upload.ts';
+import { errorText } from '../../shared/values.ts';
 import { anonymiseDetails } from './anonymise.ts';
 import { redactValue } from './redaction.ts';
 
@@ -42,7 +43,7 @@ export function createUploadDiagnostics({ logger = console, getStore }: Dependen
     try {
       getStore()?.record(failure);
     } catch (error) {
-      logger.warn('Could not persist upload failure diagnostics:', messageOf(error));
+      logger.warn('Could not persist upload failure diagnostics:', errorText(error));
     }
   };
 
@@ -81,4 +82,3 @@ function newAttempt(attempt: number, { agency, filename }: Record<string, unknow
 }
 
 const now = () => new Date().toISOString();
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

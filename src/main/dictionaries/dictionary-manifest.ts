@@ -1,4 +1,4 @@
-import { isRecord } from '../persistence/helpers/json.ts';
+import { isRecord } from '../../shared/values.ts';
 import { verifySignedManifest } from '../updates/signed-manifest.ts';
 import { UpdateError } from '../updates/update-error.ts';
 import { isSha256, isSize } from '../updates/update-manifest.ts';

@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '../persistence/helpers/json.ts';
+import { isRecord } from '../../shared/values.ts';
 import { type DictionaryFile, type DictionarySlot, validateSlot } from './dictionary-manifest.ts';
 
 /** The installed dictionaries. Every question looks at the disk again. */

@@ -1,6 +1,7 @@
 import { mkdir, rename, rm, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
-import { errorCode, messageOf, UpdateError } from '../updates/update-error.ts';
+import { errorText } from '../../shared/values.ts';
+import { failureCode, UpdateError } from '../updates/update-error.ts';
 import { type DictionarySlot, KNOWN_SLOTS, verifyDictionaryManifest } from './dictionary-manifest.ts';
 import type { DictionaryStore } from './dictionary-store.ts';
 import { type DictionaryDownload, type DictionaryRequest, downloadFile, refusalOf } from './download-file.ts';
@@ -76,14 +77,14 @@ export function createDictionarySync(dependencies: Dependencies): DictionarySync
     // An old version may still be open; the new one counts all the same.
     await store
       .prune(slot, version)
-      .catch((error) => logger.warn(`Old dictionaries of ${slot} stay:`, messageOf(error)));
+      .catch((error) => logger.warn(`Old dictionaries of ${slot} stay:`, errorText(error)));
   };
 
   return {
     sync: async ({ onProgress = () => {} } = {}) => {
       const result: DictionarySyncResult = { status: 'ok', changed: [], errors: [] };
       const failed = (slot: string | null, error: unknown) => {
-        const failure = { slot, code: errorCode(error), message: messageOf(error) };
+        const failure = { slot, code: failureCode(error), message: errorText(error) };
         logger.warn(`Dictionaries: ${slot ?? 'sync skipped'} (${failure.code}): ${failure.message}`);
         result.errors.push(failure);
         return failure.code;
@@ -111,7 +112,7 @@ export function createDictionarySync(dependencies: Dependencies): DictionarySync
 
 async function fetchEnvelope(request: DictionaryRequest): Promise<string> {
   const response = await request('dictionaries/manifest', { signal: AbortSignal.timeout(60_000) }).catch((error) => {
-    throw new UpdateError('network', `The dictionary server could not be reached: ${messageOf(error)}`);
+    throw new UpdateError('network', `The dictionary server could not be reached: ${errorText(error)}`);
   });
   if (response.status === 404) throw new UpdateError('not-found', 'No dictionaries have been published yet.');
   const refusal = refusalOf(response, response.ok ? [response.status] : []);
@@ -129,7 +130,7 @@ async function downloadTwice(download: DictionaryDownload, counter: ByteCounter)
   try {
     await downloadFile(download);
   } catch (error) {
-    if (errorCode(error) !== 'bad-download') throw error;
+    if (failureCode(error) !== 'bad-download') throw error;
     counter.goBackTo(before);
     await downloadFile(download);
   }

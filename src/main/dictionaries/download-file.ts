@@ -1,11 +1,10 @@
-import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { pipeline } from 'node:stream/promises';
+import { errorText } from '../../shared/values.ts';
 import type { AccountService } from '../features/account/types.ts';
+import { hashFile } from '../platform/hash-file.ts';
 import { createSilenceGuard, type SilenceGuard, saveBody } from '../updates/save-body.ts';
-import { errorCode, messageOf, UpdateError } from '../updates/update-error.ts';
+import { failureCode, UpdateError } from '../updates/update-error.ts';
 import type { DictionaryFile } from './dictionary-manifest.ts';
 
 export type DictionaryRequest = AccountService['authorizedGet'];
@@ -30,17 +29,11 @@ export async function downloadFile(download: DictionaryDownload): Promise<void> 
     return;
   }
   const received = await continueDownload(download, partial);
-  if (received !== file.size || (await sha256File(partial)) !== file.sha256) {
+  if (received !== file.size || (await hashFile(partial)) !== file.sha256) {
     await rm(partial, { force: true });
     throw new UpdateError('bad-download', 'A downloaded dictionary file did not match its checksum.');
   }
   await rename(partial, destination);
-}
-
-export async function sha256File(path: string): Promise<string> {
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(path), hash);
-  return hash.digest('hex');
 }
 
 /** The refusal that an answer stands for, or null when it may be read. */
@@ -74,10 +67,10 @@ async function continueDownload(download: DictionaryDownload, partial: string): 
       onChunk: (chunk) => onBytes(chunk.length),
     });
   } catch (error) {
-    if (errorCode(error) === 'bad-download') await rm(partial, { force: true });
+    if (failureCode(error) === 'bad-download') await rm(partial, { force: true });
     if (error instanceof UpdateError) throw error;
-    if (errorCode(error) === 'ENOSPC') throw new UpdateError('disk-space', 'The disk is full.');
-    throw new UpdateError('network', `The dictionary download failed: ${messageOf(error)}`);
+    if (failureCode(error) === 'ENOSPC') throw new UpdateError('disk-space', 'The disk is full.');
+    throw new UpdateError('network', `The dictionary download failed: ${errorText(error)}`);
   } finally {
     guard.stop();
   }
@@ -103,4 +96,4 @@ async function resumableBytes(partial: string, size: number): Promise<number> {
 
 /** A file that an earlier attempt finished before another one of its slot failed. */
 const isComplete = async (path: string, { size, sha256 }: DictionaryFile) =>
-  (await sizeOf(path)) === size && (await sha256File(path)) === sha256;
+  (await sizeOf(path)) === size && (await hashFile(path)) === sha256;

@@ -12,7 +12,7 @@ export type WorkerAnswer<A> = { id: number; answer: A } | { id: number; error: s
  * alive. When the thread dies, its open questions fail and the next one starts a new thread.
  */
 export function createWorkerClient<Q, A>(script: string, workerData?: unknown): (question: Q) => Promise<A> {
-  let current: ReturnType<typeof start<Q, A>> | null = null;
+  let current: ((question: Q) => Promise<A>) | null = null;
   return (question) => {
     current ??= start<Q, A>(script, workerData, () => {
       current = null;
@@ -24,22 +24,24 @@ export function createWorkerClient<Q, A>(script: string, workerData?: unknown): 
 function start<Q, A>(script: string, workerData: unknown, onEnd: () => void): (question: Q) => Promise<A> {
   const waiting = new Map<number, { resolve(answer: A): void; reject(error: Error): void }>();
   let lastId = 0;
+  let failure: Error | null = null;
   const worker = new Worker(script, { workerData });
-  worker.unref();
-  const end = (error: Error) => {
-    onEnd();
-    for (const { reject } of waiting.values()) reject(error);
-    waiting.clear();
-  };
-  worker.on('error', end);
-  worker.on('exit', (code) => end(new Error(`A worker ended with code ${code}.`)));
   worker.on('message', (message: WorkerAnswer<A>) => {
     const asked = waiting.get(message.id);
     waiting.delete(message.id);
-    if (waiting.size === 0) worker.unref();
     if ('error' in message) asked?.reject(new Error(message.error));
     else asked?.resolve(message.answer);
   });
+  worker.on('error', (error: Error) => {
+    failure = error;
+  });
+  // It follows every error, and only then no answer can come any more.
+  worker.on('exit', (code) => {
+    onEnd();
+    for (const { reject } of waiting.values()) reject(failure ?? new Error(`A worker ended with code ${code}.`));
+  });
+  // Last: a listener for messages keeps the program alive again.
+  worker.unref();
   return (question) =>
     new Promise((resolve, reject) => {
       const id = ++lastId;

@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads';
+import { errorText } from '../../shared/values.ts';
 import type { WorkerAnswer, WorkerQuestion } from './worker-client.ts';
 
 /** The worker's side of `createWorkerClient`: answers each question, one after another. */
@@ -10,7 +11,7 @@ export function answerQuestions<Q, A>(answerTo: (question: Q) => A | Promise<A>)
       try {
         reply({ id, answer: await answerTo(question) });
       } catch (error) {
-        reply({ id, error: error instanceof Error ? error.message : String(error) });
+        reply({ id, error: errorText(error) });
       }
     });
   });

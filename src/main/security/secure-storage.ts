@@ -1,4 +1,5 @@
 import type { DesktopApp, DesktopSecureStorage } from '../../desktop/types.ts';
+import { errorText } from '../../shared/values.ts';
 
 /** What the connection handlers show when secrets cannot be kept. */
 export interface SecureStorageDetails {
@@ -30,7 +31,7 @@ export function createSecureStorage(app: DesktopApp, storage: DesktopSecureStora
       // A store that keeps plain text would only pretend to protect.
       return (await storage.backend()) !== 'basic_text' && (await storage.isAvailable());
     } catch (error) {
-      console.warn('Secure storage backend check failed:', error instanceof Error ? error.message : error);
+      console.warn('Secure storage backend check failed:', errorText(error));
       return false;
     }
   };

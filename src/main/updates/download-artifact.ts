@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import { chmod, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { errorText } from '../../shared/values.ts';
 import { createSilenceGuard, type SilenceGuard, saveBody } from './save-body.ts';
-import { messageOf, UpdateError } from './update-error.ts';
+import { UpdateError } from './update-error.ts';
 import { type AddressOptions, type InstallerKind, isAllowedUrl, type UpdateArtifact } from './update-manifest.ts';
 
 const extensions: Record<InstallerKind, string> = { dmg: 'dmg', nsis: 'exe', appimage: 'AppImage' };
@@ -32,7 +33,7 @@ export async function downloadArtifact(download: ArtifactDownload): Promise<stri
   } catch (error) {
     await rm(partial, { force: true });
     if (error instanceof UpdateError) throw error;
-    throw new UpdateError('network', `The download failed: ${messageOf(error)}`);
+    throw new UpdateError('network', `The download failed: ${errorText(error)}`);
   } finally {
     guard.stop();
   }

@@ -1,5 +1,6 @@
+import { errorText } from '../../shared/values.ts';
 import { verifySignedManifest } from './signed-manifest.ts';
-import { messageOf, UpdateError } from './update-error.ts';
+import { UpdateError } from './update-error.ts';
 import { type AddressOptions, isAllowedUrl, type UpdateManifest, validateManifest } from './update-manifest.ts';
 
 const MAX_MANIFEST_BYTES = 256 * 1024;
@@ -34,7 +35,7 @@ async function reached<T>(exchange: () => Promise<T>): Promise<T> {
     return await exchange();
   } catch (error) {
     if (error instanceof UpdateError) throw error;
-    throw new UpdateError('network', `The update server could not be reached: ${messageOf(error)}`);
+    throw new UpdateError('network', `The update server could not be reached: ${errorText(error)}`);
   }
 }
 

@@ -1,5 +1,5 @@
 import { createPublicKey, verify } from 'node:crypto';
-import { isRecord } from '../persistence/helpers/json.ts';
+import { isRecord } from '../../shared/values.ts';
 import { UpdateError } from './update-error.ts';
 
 /**

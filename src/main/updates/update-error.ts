@@ -1,3 +1,5 @@
+import { errorCode } from '../../shared/values.ts';
+
 export type UpdateErrorCode =
   | 'invalid-version'
   | 'invalid-manifest'
@@ -23,9 +25,4 @@ export class UpdateError extends Error {
 }
 
 /** The code of any failure: ours, the file system's, or "error". */
-export function errorCode(error: unknown): string {
-  const code = error instanceof Error && 'code' in error ? error.code : undefined;
-  return typeof code === 'string' && code ? code : 'error';
-}
-
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+export const failureCode = (error: unknown): string => errorCode(error) || 'error';

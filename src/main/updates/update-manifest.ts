@@ -1,4 +1,4 @@
-import { isRecord } from '../persistence/helpers/json.ts';
+import { isRecord } from '../../shared/values.ts';
 import { UpdateError } from './update-error.ts';
 import { compareVersions, parseVersion } from './version.ts';
 

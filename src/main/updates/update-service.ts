@@ -1,10 +1,11 @@
 import { spawn as startProcess } from 'node:child_process';
 import type { Desktop } from '../../desktop/types.ts';
 import type { UpdateState } from '../../shared/records/update.ts';
+import { errorText } from '../../shared/values.ts';
 import { downloadArtifact } from './download-artifact.ts';
 import { fetchSignedManifest } from './fetch-manifest.ts';
 import { installerFor } from './installers.ts';
-import { errorCode, messageOf } from './update-error.ts';
+import { failureCode } from './update-error.ts';
 import type { UpdateArtifact } from './update-manifest.ts';
 import { compareVersions } from './version.ts';
 
@@ -82,9 +83,9 @@ export function createUpdateService(dependencies: Dependencies): UpdateService {
       change({ phase: 'available', required, latest: version, notes, received: 0, total: artifact.size });
       return { status: required ? 'required' : 'available' };
     } catch (error) {
-      logger.warn(`Update check skipped (${errorCode(error)}): ${messageOf(error)}`);
+      logger.warn(`Update check skipped (${failureCode(error)}): ${errorText(error)}`);
       change({ phase: 'idle' });
-      return { status: 'unavailable', reason: errorCode(error) };
+      return { status: 'unavailable', reason: failureCode(error) };
     }
   };
 
@@ -108,8 +109,8 @@ export function createUpdateService(dependencies: Dependencies): UpdateService {
       });
       change({ phase: 'ready', received: total });
     } catch (error) {
-      logger.warn(`Update download failed (${errorCode(error)}): ${messageOf(error)}`);
-      change({ phase: 'error', error: errorCode(error) });
+      logger.warn(`Update download failed (${failureCode(error)}): ${errorText(error)}`);
+      change({ phase: 'error', error: failureCode(error) });
     }
     return getState();
   };
@@ -128,7 +129,7 @@ export function createUpdateService(dependencies: Dependencies): UpdateService {
       change({ phase: 'installed', installMessage: message });
       if (mustQuit) quit();
     } catch (error) {
-      logger.warn(`Update install failed: ${messageOf(error)}`);
+      logger.warn(`Update install failed: ${errorText(error)}`);
       change({ phase: 'error', error: 'install-failed' });
     }
     return getState();

@@ -1,3 +1,5 @@
+import { isRecord } from '../../shared/values.ts';
+
 /** A JSON value of the page's storage; null when it is missing or unreadable. */
 export function readStored(key: string): unknown {
   try {
@@ -15,8 +17,4 @@ export function readStoredRecord(key: string): Record<string, unknown> {
 export function readStoredList(key: string): unknown[] {
   const value = readStored(key);
   return Array.isArray(value) ? value : [];
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '../../persistence/helpers/json.ts';
+import { isRecord } from '../../../shared/values.ts';
 import { AccountError, isTransient, refusal } from './account-error.ts';
 
 const ROUTES = '/wp-json/ferlane/v1/desktop/';

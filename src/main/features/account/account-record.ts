@@ -1,5 +1,5 @@
 import type { AccountRecord } from '../../../shared/records/account.ts';
-import { isRecord } from '../../persistence/helpers/json.ts';
+import { isRecord } from '../../../shared/values.ts';
 import { AccountError } from './account-error.ts';
 
 /** Gives the server's account back when everything the program relies on is in order, else fails. */

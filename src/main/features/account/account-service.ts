@@ -1,6 +1,6 @@
 import type { AccountRecord, AccountState } from '../../../shared/records/account.ts';
 import { OFFLINE_MESSAGE } from '../../../shared/translation/login-strings.ts';
-import { isRecord } from '../../persistence/helpers/json.ts';
+import { errorText, isRecord } from '../../../shared/values.ts';
 import { createAccountClient } from './account-client.ts';
 import { AccountError, failureOf } from './account-error.ts';
 import { isUnexpired, validateAccount } from './account-record.ts';
@@ -131,10 +131,10 @@ export function createAccountService(dependencies: Dependencies): AccountService
       token = null;
       // Asked for before anybody is told, so that it comes before whatever a new sign-in writes.
       const removal = files.remove().catch(() => {});
-      lock(messageOf(error));
+      lock(errorText(error));
       await removal;
     } else {
-      lock(messageOf(error));
+      lock(errorText(error));
     }
   }
 
@@ -169,7 +169,7 @@ export function createAccountService(dependencies: Dependencies): AccountService
     } catch (error) {
       if (isCurrent()) {
         message = failureOf(error).safeForLogin
-          ? messageOf(error)
+          ? errorText(error)
           : 'Unable to log in. Check your connection and device keychain, then retry.';
       }
     }
@@ -243,7 +243,7 @@ export function createAccountService(dependencies: Dependencies): AccountService
       try {
         return await client.post('bug-report', { body, token: held });
       } catch (error) {
-        if (isCurrent() && [401, 403].includes(failureOf(error).status ?? 0)) lock(messageOf(error));
+        if (isCurrent() && [401, 403].includes(failureOf(error).status ?? 0)) lock(errorText(error));
         throw error;
       }
     },
@@ -264,5 +264,3 @@ function requireToken(value: unknown): string {
   if (typeof value !== 'string' || !/^[0-9a-f]{64}$/.test(value)) throw new Error('This is no session token.');
   return value;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,5 +1,6 @@
 import type { Desktop, DesktopWindow } from '../../../desktop/types.ts';
 import type { AccountState, AccountStatus, LoginStage } from '../../../shared/records/account.ts';
+import { errorText } from '../../../shared/values.ts';
 import { createPageMessages } from '../../ipc/page-messages.ts';
 import { openSmallWindow } from '../../windows/small-window.ts';
 import { serveAccountRequests } from './account-requests.ts';
@@ -128,7 +129,7 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
         },
       });
     } catch (error) {
-      console.warn('Workspace preparation failed:', error instanceof Error ? error.message : error);
+      console.warn('Workspace preparation failed:', errorText(error));
       return { ready: false, error: 'error' };
     }
   };

@@ -1,7 +1,7 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { AccountRecord } from '../../../shared/records/account.ts';
-import { isRecord } from '../../persistence/helpers/json.ts';
+import { isRecord } from '../../../shared/values.ts';
 import { validateAccount } from './account-record.ts';
 
 export interface AccountSnapshot {

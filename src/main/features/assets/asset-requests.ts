@@ -5,16 +5,17 @@ import { pathToFileURL } from 'node:url';
 import type { Desktop } from '../../../desktop/types.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
-import { errorText } from './error-text.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import {
   findVectorPreviewCompanions,
   findVectorRasterCompanions,
   isVector,
   vectorCompanionFields,
 } from './files/vector-companions.ts';
-import { extensionOf, type ListFolder, listFolder, rememberListings, visibleMediaEntries } from './folder-listing.ts';
+import { type ListFolder, listFolder, rememberListings, visibleMediaEntries } from './folder-listing.ts';
 
 type AssetRequests = Pick<
   WorkspaceGroup<'assets'>,

@@ -1,9 +1,10 @@
 import type { Dirent } from 'node:fs';
 import { access, readdir } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { join } from 'node:path';
 import type { FolderNode } from '../../../shared/records/folder.ts';
 import { EPS_PREVIEW_EXTENSIONS, MEDIA_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
-import { errorText } from './error-text.ts';
+import { errorText } from '../../../shared/values.ts';
+import { extensionOf, stemOf } from '../../platform/file-names.ts';
 
 export type ListFolder = (folder: string) => Promise<Dirent[]>;
 
@@ -24,11 +25,6 @@ export const exists = (path: string): Promise<boolean> =>
     () => true,
     () => false,
   );
-
-export const extensionOf = (path: string): string => parse(path).ext.toLowerCase();
-
-/** What a vector file and its companions have in common. */
-export const stemOf = (path: string): string => parse(path).name.toLocaleLowerCase();
 
 /** The entries that are shown as assets: media files but for hidden ones and the companions of vector files. */
 export function visibleMediaEntries(entries: readonly Dirent[]): Dirent[] {

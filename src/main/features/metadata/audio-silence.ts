@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { DesktopWindow } from '../../../desktop/types.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { errorText } from '../assets/error-text.ts';
+import { errorText } from '../../../shared/values.ts';
 
 export interface AudioSilenceQueue {
   /** Queues the videos among the assets whose sound track was never listened to; nothing waits for them. */

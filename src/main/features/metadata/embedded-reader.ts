@@ -1,9 +1,9 @@
 import { basename, extname, resolve } from 'node:path';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import type { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts';
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
-import { errorText } from '../assets/error-text.ts';
 import { readVideoEmbeddedMetadata } from './box-reader.ts';
 import { EMBEDDED_TAGS, type EmbeddedMetadata, embeddedFields } from './embedded-fields.ts';
 import { readImageTags } from './image-tags.ts';

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, lstat, open, rm } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
+import { errorText } from '../../../shared/values.ts';
 import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
 
 export interface RecoveryQuestion {
@@ -57,7 +58,7 @@ export async function isTemporaryFileOpen(
 }
 
 function refusesBecauseOf(error: unknown, temporary: string): boolean {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = errorText(error);
   const slashed = (text: string) => text.replaceAll('\\', '/');
   return /temporary file already exists/i.test(message) && slashed(message).includes(slashed(temporary));
 }

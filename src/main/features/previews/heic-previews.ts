@@ -2,7 +2,7 @@ import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { PreviewUrl } from '../../../shared/records/preview.ts';
-import { errorText } from '../assets/error-text.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { ConvertHeic } from './image-preview.ts';
 import { fileKey, isFilledFile } from './preview-cache.ts';
 

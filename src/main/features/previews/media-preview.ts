@@ -1,7 +1,7 @@
 import { basename, extname } from 'node:path';
+import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
-import { errorText } from '../assets/error-text.ts';
 import { type ConvertHeic, createImagePreview, createImagePreviewFromBuffer } from './image-preview.ts';
 import { renderVector, throughQuickLook, type VectorTools } from './vector-preview.ts';
 

@@ -3,7 +3,7 @@ import { basename, extname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { PreviewUrl } from '../../../shared/records/preview.ts';
 import { MEDIA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
-import { errorText } from '../assets/error-text.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { VectorCompanionFinder } from './companion-finder.ts';
 import { imageWorkload } from './image-dimensions.ts';
 import type { RenderMediaPreview } from './media-preview.ts';

@@ -1,10 +1,10 @@
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import { ghostscriptExecutable } from '../../integrations/media-tools/ghostscript.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
-import { errorText } from '../assets/error-text.ts';
 import { imageDimensions } from './image-dimensions.ts';
 import { createImagePreviewFromBuffer } from './image-preview.ts';
 

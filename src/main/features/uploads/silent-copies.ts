@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { errorCode, errorText } from '../../../shared/values.ts';
 import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
 import type { Library } from '../../persistence/operations.ts';
 import { hashFile } from '../../platform/hash-file.ts';
-import { errorCode, errorText } from '../assets/error-text.ts';
 import { chooseBuildVolume } from './build-volume.ts';
 import { type UploadCopy, UploadCopyError } from './upload-copy.ts';
 

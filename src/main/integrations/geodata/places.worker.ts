@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { parentPort, workerData } from 'node:worker_threads';
+import { workerData } from 'node:worker_threads';
+import { answerQuestions } from '../../platform/worker-script.ts';
 import { nearestPlaceName, readPlaces } from './place-table.ts';
-import type { PlaceAnswer, PlaceQuestion } from './places.ts';
+import type { PlaceQuestion } from './places.ts';
 
 /** Reads the place list once, then answers questions. A list that cannot be read fails every question. */
 const places = Promise.all(
@@ -10,12 +11,6 @@ const places = Promise.all(
 ).then(([placeFile = '', countryFile = '']) => readPlaces(placeFile, countryFile));
 places.catch(() => {});
 
-parentPort?.on('message', async ({ id, latitude, longitude }: PlaceQuestion) => {
-  let answer: PlaceAnswer;
-  try {
-    answer = { id, place: nearestPlaceName(await places, latitude, longitude) };
-  } catch (error) {
-    answer = { id, error: error instanceof Error ? error.message : String(error) };
-  }
-  parentPort?.postMessage(answer);
-});
+answerQuestions<PlaceQuestion, string>(async ({ latitude, longitude }) =>
+  nearestPlaceName(await places, latitude, longitude),
+);

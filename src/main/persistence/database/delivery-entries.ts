@@ -1,5 +1,5 @@
 import type { AgencyDeliveryDetails, DeliveryState, DeliveryStatus } from '../../../shared/records/asset.ts';
-import { isRecord } from '../helpers/json.ts';
+import { isRecord } from '../../../shared/values.ts';
 import type { AgencyColumns } from './rows.ts';
 
 export interface DeliveryEntry {

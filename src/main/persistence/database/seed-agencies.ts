@@ -1,8 +1,8 @@
 import type { CustomAgency } from '../../../shared/records/agency.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
+import { isRecord } from '../../../shared/values.ts';
 import { agencyHosts } from '../../configuration.ts';
 import { BUILT_IN_AGENCIES } from '../helpers/agency-names.ts';
-import { isRecord } from '../helpers/json.ts';
 import { VIDEO_ONLY_AGENCIES } from '../methods/agency-inclusion.ts';
 import { missingStatuses, SimilarAgencyError } from '../methods/agency-rules.ts';
 import type { AgencyRuleOperations, PreferenceOperations } from '../operations.ts';

@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { EPS_PREVIEW_EXTENSIONS } from '../../../shared/rules/media-types.ts';
-import { extensionOf, stemOf } from '../../features/assets/folder-listing.ts';
+import { extensionOf, stemOf } from '../../platform/file-names.ts';
 
 export interface CompanionFiles {
   /**

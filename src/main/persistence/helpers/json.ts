@@ -1,3 +1,5 @@
+import { isRecord } from '../../../shared/values.ts';
+
 /** The value of a stored JSON text, or the fallback when it is empty or damaged. */
 export function parseJson(text: string | null | undefined, fallback: unknown = {}): unknown {
   if (!text) return fallback;
@@ -6,10 +8,6 @@ export function parseJson(text: string | null | undefined, fallback: unknown = {
   } catch {
     return fallback;
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** The same for a text that should hold an object. */

@@ -1,10 +1,10 @@
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
+import { isRecord } from '../../../shared/values.ts';
 import { storedMedia } from '../database/asset-reader.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { agencyId, customAgencyStatus, isCustomAgency, sameName } from '../helpers/agency-names.ts';
-import { isRecord } from '../helpers/json.ts';
 import type { MediaEligibility } from '../helpers/media-eligibility.ts';
 import type { AgencyRuleOperations, PreferenceOperations } from '../operations.ts';
 

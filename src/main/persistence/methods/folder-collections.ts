@@ -1,8 +1,8 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
+import { isRecord } from '../../../shared/values.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
-import { isRecord } from '../helpers/json.ts';
 import type { FolderCollection, FolderCollectionOperations } from '../operations.ts';
 
 interface PlacedFolder {

@@ -1,9 +1,10 @@
 import type { AiGenerationRecord } from '../../../shared/records/generation.ts';
 import type { UploadFailureDiagnostic } from '../../../shared/records/upload.ts';
 import { textOf } from '../../../shared/rules/text.ts';
+import { isRecord } from '../../../shared/values.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
-import { isRecord, parseJson, parseJsonRecord } from '../helpers/json.ts';
+import { parseJson, parseJsonRecord } from '../helpers/json.ts';
 import type { HistoryOperations } from '../operations.ts';
 
 interface GenerationRow {

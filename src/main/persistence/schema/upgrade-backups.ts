@@ -1,6 +1,6 @@
 import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { errorText } from '../../features/assets/error-text.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { Connection } from '../database/connection.ts';
 
 export const KEEP_UPGRADE_BACKUPS = 2;

@@ -1,6 +1,7 @@
 import type { AgencyInclusion, AgencyInclusionFlags } from '../../../shared/records/agency.ts';
 import { isAlwaysExclusive, isExclusive } from '../../../shared/rules/exclusive-agencies.ts';
-import { isRecord, readStoredList, readStoredRecord } from '../../runtime/page-storage.ts';
+import { isRecord } from '../../../shared/values.ts';
+import { readStoredList, readStoredRecord } from '../../runtime/page-storage.ts';
 
 export const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
 

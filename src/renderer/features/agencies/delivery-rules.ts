@@ -4,10 +4,11 @@ import { countryFromLocation } from '../../../shared/rules/country-from-location
 import * as exclusivity from '../../../shared/rules/exclusive-agencies.ts';
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
+import { isRecord } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { isRecord, readStoredRecord } from '../../runtime/page-storage.ts';
+import { readStoredRecord } from '../../runtime/page-storage.ts';
 import { ui } from '../../runtime/text.ts';
 import type { DeliveryRules } from './delivery-rules-types.ts';
 import { createDerivedStateSaver } from './derived-state-saver.ts';

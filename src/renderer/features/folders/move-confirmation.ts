@@ -1,5 +1,6 @@
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { MoveResult } from '../../../shared/records/folder.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
 import { lastSegment } from './folder-paths.ts';
@@ -73,7 +74,7 @@ export function createMoveConfirmation(
 }
 
 function failedMove(error: unknown): MoveResult {
-  const reason = error instanceof Error ? error.message : String(error);
+  const reason = errorText(error);
   return { ok: false, error: ui`The assets could not be moved: ${reason}` };
 }
 

@@ -1,6 +1,7 @@
 import type { ColorGroup } from '../../../shared/records/asset.ts';
+import { isRecord } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { isRecord, readStored } from '../../runtime/page-storage.ts';
+import { readStored } from '../../runtime/page-storage.ts';
 import { ui } from '../../runtime/text.ts';
 
 const PREFERENCE = 'colorGroups';

@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, icon, ownWords } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
@@ -105,7 +106,7 @@ export function createColorGroupMenu(context: WorkspaceContext, list: ColorGroup
         if (!answer.ok) throw new Error(answer.error || ui('Could not save color group.'));
         asset.metadata = { ...asset.metadata, colorGroupId: id };
       } catch (error) {
-        bindings.showMoveToast(error instanceof Error ? error.message : String(error));
+        bindings.showMoveToast(errorText(error));
       }
     }
     sync();

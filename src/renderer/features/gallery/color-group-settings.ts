@@ -1,4 +1,5 @@
 import type { ColorGroup } from '../../../shared/records/asset.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
@@ -39,7 +40,7 @@ export function createColorGroupSettings(
     status.hidden = text === '';
   }
 
-  const showFailure = (error: unknown) => say(error instanceof Error ? error.message : String(error));
+  const showFailure = (error: unknown) => say(errorText(error));
 
   /** Answers whether the changed list was stored. */
   async function save(change: Parameters<ColorGroupList['save']>[0]): Promise<boolean> {

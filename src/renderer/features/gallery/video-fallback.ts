@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
@@ -81,7 +82,7 @@ export function createVideoFallback(
       const url = await api.getVideoPlayback(asset.path, request);
       if (isCurrent()) await playCopy(video, url);
     } catch (error) {
-      if (isCurrent()) showFailure(video, asset, errorText(error));
+      if (isCurrent()) showFailure(video, asset, errorText(error ?? '') || 'Unknown playback error');
     }
   }
 
@@ -150,8 +151,4 @@ function showFailure(video: HTMLVideoElement, asset: AssetRecord, detail: string
   console.warn(`Unable to prepare video playback for ${asset.name}: ${detail}`);
   video.title = detail;
   setVideoProxyStatus(video, ui`Playback conversion failed: ${detail}`);
-}
-
-function errorText(error: unknown): string {
-  return (error instanceof Error ? error.message : String(error ?? '')) || 'Unknown playback error';
 }

@@ -1,8 +1,9 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { isRecord } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { isRecord, readStored } from '../../runtime/page-storage.ts';
+import { readStored } from '../../runtime/page-storage.ts';
 import { activeAsset } from './asset-lookup.ts';
 import { applyChange } from './metadata-changes.ts';
 import type { MetadataPatch } from './types.ts';

@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
@@ -102,7 +103,7 @@ export function createMetadataClipboard(
       try {
         await api.copyTextToClipboard(clipboardText(next));
       } catch (error) {
-        const reason = error instanceof Error ? error.message : String(error);
+        const reason = errorText(error);
         bindings.showMoveToast(ui`Could not copy ${label}: ${reason}`);
         return;
       }

@@ -1,5 +1,6 @@
 import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
@@ -68,7 +69,7 @@ export function createFileRename(
       const moves = await moveFile(asset, oldName, ui('Unable to undo filename change'));
       if (moves[0]) await followFile(moves, moves[0].to);
     } catch (error) {
-      deps.showMoveToast(reasonOf(error));
+      deps.showMoveToast(errorText(error));
     }
   }
 
@@ -85,7 +86,7 @@ export function createFileRename(
       await followFile(moves, own.to);
       deps.showUndoToast(ui`Renamed to ${fileName(own.to)}`, () => undo(own.to, oldName), UNDO_MS);
     } catch (error) {
-      const reason = reasonOf(error);
+      const reason = errorText(error);
       deps.showMoveToast(REFUSED_NAME.test(reason) ? ILLEGAL : reason);
     }
   }
@@ -135,8 +136,4 @@ function splitName(name: string): { stem: string; extension: string } {
 
 function fileName(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
-}
-
-function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

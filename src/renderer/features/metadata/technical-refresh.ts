@@ -1,3 +1,4 @@
+import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, icon } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
@@ -29,7 +30,7 @@ export function initialize(context: WorkspaceContext): void {
     try {
       await refresh(path);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = errorText(error);
       bindings.showMoveToast(ui`Technical details refresh failed: ${reason}`);
     } finally {
       isPending = false;

@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
-import { errorText } from '../error-text.ts';
 import type { ScanContext, StageProgress } from '../scan/scan-context.ts';
 import { createAssetFingerprint, FINGERPRINT_VERSION } from './fingerprint.ts';
 

@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
-import { errorText } from '../error-text.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
 import { FINGERPRINT_VERSION } from './fingerprint.ts';

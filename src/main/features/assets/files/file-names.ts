@@ -1,7 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
-import { errorCode, errorText } from '../error-text.ts';
+import { errorCode, errorText } from '../../../../shared/values.ts';
 import { Refusal } from './refusal.ts';
 
 const FORBIDDEN = /[\\/<>:|?*"\0]/;

@@ -1,6 +1,6 @@
 import { dirname, join, resolve } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
-import { stemOf } from '../folder-listing.ts';
+import { stemOf } from '../../../platform/file-names.ts';
 
 /**
  * Gives files their turns: work on a file starts when all earlier work on it has ended, and a rename or

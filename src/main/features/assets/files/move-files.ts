@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFile, link, open, rename, rm, stat, unlink, utimes } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
-import { errorCode, errorText } from '../error-text.ts';
+import { errorCode, errorText } from '../../../../shared/values.ts';
 
 /** A move by way of a hidden name, so that an interrupted one can be put right. */
 export interface HiddenMove extends FileMove {

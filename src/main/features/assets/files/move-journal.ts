@@ -1,7 +1,7 @@
 import { lstat, rm } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
+import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
-import { errorText } from '../error-text.ts';
 import { exists } from '../folder-listing.ts';
 import { backFromHiding, type HiddenMove, undoRenames } from './move-files.ts';
 

@@ -3,7 +3,7 @@ import { lstat, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
 import type { MoveResult } from '../../../../shared/records/folder.ts';
-import { errorText } from '../error-text.ts';
+import { errorText } from '../../../../shared/values.ts';
 import { rememberListings } from '../folder-listing.ts';
 import { nameKey } from './file-names.ts';
 import { hiddenPath, moveFileWithoutOverwrite, problemOf } from './move-files.ts';

@@ -1,7 +1,8 @@
 import { dirname, join, parse, resolve } from 'node:path';
 import type { AssetRecord, FileMove } from '../../../../shared/records/asset.ts';
 import { EPS_PREVIEW_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
-import { extensionOf, type ListFolder, listFolder, stemOf } from '../folder-listing.ts';
+import { extensionOf, stemOf } from '../../../platform/file-names.ts';
+import { type ListFolder, listFolder } from '../folder-listing.ts';
 
 /** The raster files of the same stem beside a vector file that serve as its preview. */
 export interface VectorCompanions {

@@ -8,12 +8,12 @@ import type {
 } from '../../../../shared/records/save.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
+import { extensionOf } from '../../../platform/file-names.ts';
+import { createSlots } from '../../../platform/slots.ts';
 import type { WrittenFile } from '../../metadata/embedded-writer.ts';
-import { errorText } from '../error-text.ts';
 import type { FileTurns } from '../files/file-turns.ts';
-import { extensionOf } from '../folder-listing.ts';
-import { createSlots } from '../slots.ts';
 import { keepAgencies } from '../stored-state.ts';
 import type { WriteTags } from './tag-writer.ts';
 

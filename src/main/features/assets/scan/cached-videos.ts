@@ -1,6 +1,6 @@
 import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
-import { errorText } from '../error-text.ts';
 import { changeStored } from '../stored-state.ts';
 import { DETAIL_GROUP_SIZE, groupsOf } from './groups.ts';
 import type { MediaReaders } from './media-readers.ts';

@@ -1,9 +1,9 @@
 import { access } from 'node:fs/promises';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { FolderScanResult } from '../../../../shared/records/folder.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
-import { errorText } from '../error-text.ts';
 import { getDirectSubfolders } from '../folder-listing.ts';
 import type { createFolderScan } from './folder-scan.ts';
 import { createScanEvents, type ScanContext } from './scan-context.ts';

@@ -1,9 +1,10 @@
 import type { Dirent } from 'node:fs';
 import { join } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
-import { errorText } from '../error-text.ts';
+import { errorText } from '../../../../shared/values.ts';
+import { stemOf } from '../../../platform/file-names.ts';
 import { companionsAmong, isVector, type VectorCompanions } from '../files/vector-companions.ts';
-import { listFolder, stemOf, visibleMediaEntries } from '../folder-listing.ts';
+import { listFolder, visibleMediaEntries } from '../folder-listing.ts';
 import { groupsOf, yieldToOthers } from './groups.ts';
 import type { ScanContext } from './scan-context.ts';
 

@@ -5,9 +5,9 @@ import { pathToFileURL } from 'node:url';
 import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
 import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
+import { extensionOf } from '../../../platform/file-names.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { type VectorCompanions, vectorCompanionFields } from '../files/vector-companions.ts';
-import { extensionOf } from '../folder-listing.ts';
 import type { MediaReaders } from './media-readers.ts';
 
 /** Makes the record of a file from its state and its companions, without reading the file itself. */

@@ -1,8 +1,8 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { errorText } from '../../../../shared/values.ts';
+import { createSlots } from '../../../platform/slots.ts';
 import type { EmbeddedMetadata } from '../../metadata/embedded-fields.ts';
 import type { CreateFingerprints, Fingerprints } from '../duplicates/fingerprint-pass.ts';
-import { errorText } from '../error-text.ts';
-import { createSlots } from '../slots.ts';
 import { DETAIL_GROUP_SIZE } from './groups.ts';
 import { type MediaReaders, readTechnicalDetails, type TechnicalDetails } from './media-readers.ts';
 import { holdEvents, type ScanContext, type StageProgress } from './scan-context.ts';

@@ -4,10 +4,10 @@ import {
   EPS_TECHNICAL_METADATA_VERSION,
   SVG_TECHNICAL_METADATA_VERSION,
 } from '../../../../shared/rules/media-types.ts';
+import { errorText } from '../../../../shared/values.ts';
+import { extensionOf } from '../../../platform/file-names.ts';
 import { VIDEO_TECHNICAL_METADATA_VERSION } from '../../metadata/box-reader.ts';
 import type { EmbeddedMetadata } from '../../metadata/embedded-fields.ts';
-import { errorText } from '../error-text.ts';
-import { extensionOf } from '../folder-listing.ts';
 
 /** What a scan asks of the files themselves. */
 export interface MediaReaders {

@@ -22,7 +22,16 @@ if (process.argv.includes(LEGACY_READER_SWITCH)) {
     () => process.exit(1),
   );
 } else {
-  start(desktop);
+  // One failed task must not close the windows over what the user has not saved yet.
+  process.on('uncaughtException', (error) => console.error('Unexpected failure:', error));
+  process.on('unhandledRejection', (error) => console.error('Unexpected failure:', error));
+  try {
+    start(desktop);
+  } catch (error) {
+    // The profile may be what is broken: the message gets one of its own.
+    desktop.app.setFolder('sessionData', join(desktop.app.folder('temp'), 'ferlane-start-up-failure'));
+    endAfterFailure(desktop, error, join(desktop.app.folder('userData'), 'ferlane.sqlite'));
+  }
 }
 
 function start({ app, windows }: Desktop): void {
@@ -32,7 +41,7 @@ function start({ app, windows }: Desktop): void {
   const instance = claimSingleInstance({
     app,
     getWindows: () => windows.all().filter(({ isFerlaneWorker }) => !isFerlaneWorker),
-    activate: () => void services?.accountWindows.activate(),
+    activate: () => void services.accountWindows.activate(),
   });
   if (!instance.primary) return;
 
@@ -52,7 +61,7 @@ function start({ app, windows }: Desktop): void {
       silentCopies.stop();
       media.assets.stopAudioChecks();
     },
-    pendingPreviews: media.previews.pendingPreviews,
+    pendingPreviews: () => [...media.previews.pendingPreviews(), ...silentCopies.pending()],
     pendingUploads: () => [],
     close: [media.closeExifTool, closeLibrary],
   });
@@ -60,10 +69,20 @@ function start({ app, windows }: Desktop): void {
   app
     .whenReady()
     .then(() => startUp({ desktop, services, userData, isShuttingDown, ready: instance.ready }))
-    .catch(async (error) => {
+    .catch((error) => {
+      // Whoever quits during the start has closed what it stands on.
+      if (isShuttingDown()) return;
       const language = services.getLanguage();
-      closeLibrary();
-      await showStartUpFailure(desktop, { error, databasePath: services.databasePath, language });
-      app.quit();
+      try {
+        closeLibrary();
+      } finally {
+        endAfterFailure(desktop, error, services.databasePath, language);
+      }
     });
+}
+
+function endAfterFailure(shell: Desktop, error: unknown, databasePath: string, language = 'en'): void {
+  showStartUpFailure(shell, { error, databasePath, language })
+    .catch(() => {})
+    .finally(shell.app.quit);
 }

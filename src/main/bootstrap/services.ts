@@ -26,6 +26,7 @@ import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
 import { freeMegabytes } from './free-space.ts';
+import { createHeartbeat } from './heartbeat.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 
@@ -51,8 +52,12 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     ...secureStorage,
     origin: ferlaneServer(app.isPackaged()),
     sessionPath: join(userData, 'ferlane-session.enc'),
-    onChange: (state) => accountChanged(state),
+    onChange: (state) => {
+      accountWindows.changed(state);
+      heartbeat.accountChanged(state);
+    },
   });
+  const heartbeat = createHeartbeat(account);
   installConsoleRedaction();
   const diagnostics = createUploadDiagnostics({
     getStore: () =>
@@ -139,19 +144,6 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     },
   );
 
-  let wasSignedIn = false;
-  const accountChanged = (state: ReturnType<typeof account.status>) => {
-    accountWindows.changed(state);
-    if (state.authenticated && !wasSignedIn) sendHeartbeat();
-    wasSignedIn = state.authenticated;
-  };
-  const sendHeartbeat = () => {
-    if (!account.isOnline()) return;
-    account.generationRequest('heartbeat', {}).catch((error) => {
-      console.warn('[Ferlane usage] Heartbeat unavailable:', error.message);
-    });
-  };
-
   return {
     databasePath,
     getDatabase,
@@ -167,7 +159,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     preferences,
     media,
     silentCopies,
-    sendHeartbeat,
+    heartbeat,
     uploadLog: diagnostics.uploadLog,
   };
 }

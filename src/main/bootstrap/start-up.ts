@@ -22,15 +22,18 @@ interface Dependencies {
 export async function startUp({ desktop, services, userData, isShuttingDown, ready }: Dependencies): Promise<void> {
   const { app } = desktop;
   const { account, accountWindows, media } = services;
-  deleteObsolete(userData, ['openai-api-key.enc', 'openai-api-key.enc.legacy-encrypted-backup'], 'OpenAI key file');
+  const openAiKeys = ['openai-api-key.enc', 'openai-api-key.enc.legacy-encrypted-backup'];
+  deleteObsolete(userData, openAiKeys, 'Could not remove the obsolete OpenAI key file:');
   await migrateCredentials(services, userData);
-  deleteObsolete(userData, ['adobe-stock-browser-credentials.enc'], 'Adobe browser password file');
   if (isShuttingDown()) return;
+  const adobePasswords = ['adobe-stock-browser-credentials.enc'];
+  deleteObsolete(userData, adobePasswords, 'Could not remove obsolete Adobe browser password file:');
   if (process.platform === 'darwin') app.setDockIcon(join(app.appRoot(), 'Icons/ferlane.png'));
 
   const library = openLibrary(services.databasePath);
   services.setDatabase(library);
   await media.assets.settleInterruptedMoves();
+  if (isShuttingDown()) return;
   const { blocked } = await services.updateGate.run();
   if (blocked || isShuttingDown()) return;
 
@@ -48,11 +51,11 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   if (isShuttingDown()) return;
 
   ready();
-  services.sendHeartbeat();
-  startTimers({ account, sendHeartbeat: services.sendHeartbeat });
-  services.silentCopies.cleanupUnusedSilentVideoCopies();
+  services.heartbeat.start();
+  startTimers({ account, sendHeartbeat: services.heartbeat.send });
+  void services.silentCopies.cleanupUnusedSilentVideoCopies();
   app.on('activate', () => {
-    if (desktop.windows.all().every(({ isFerlaneWorker }) => isFerlaneWorker)) accountWindows.activate();
+    if (desktop.windows.all().every(({ isFerlaneWorker }) => isFerlaneWorker)) void accountWindows.activate();
   });
 }
 
@@ -89,10 +92,10 @@ function restoreFolderLists(settings: Record<string, unknown>, library: Library)
   }
 }
 
-function deleteObsolete(userData: string, names: string[], what: string): void {
+function deleteObsolete(userData: string, names: string[], warning: string): void {
   for (const name of names) {
     unlink(join(userData, name)).catch((error) => {
-      if (error.code !== 'ENOENT') console.warn(`Could not remove the obsolete ${what}:`, error.message);
+      if (error.code !== 'ENOENT') console.warn(warning, error.message);
     });
   }
 }

@@ -1,9 +1,9 @@
+import { errorCode } from '../../shared/values.ts';
+
 const diskFullCodes = new Set(['SQLITE_FULL', 'ENOSPC', 'EDQUOT']);
 const REPEAT_MS = 10 * 60 * 1000;
 
-export function isDiskFullError(error: unknown): boolean {
-  return typeof error === 'object' && error !== null && 'code' in error && diskFullCodes.has(String(error.code));
-}
+export const isDiskFullError = (error: unknown): boolean => diskFullCodes.has(errorCode(error));
 
 interface Dependencies {
   showMessage(title: string, detail: string): unknown;

@@ -26,17 +26,23 @@ export function redactValue(value: unknown, key = ''): unknown {
   return redactWithin(value, key, new Set());
 }
 
+export const redactDetails = (details: Record<string, unknown>): Record<string, unknown> =>
+  redactFields(details, new Set([details]));
+
 function redactWithin(value: unknown, key: string, seen: Set<object>): unknown {
   if (secretField.test(key)) return REDACTED;
   if (typeof value === 'string') return redactText(value);
   if (value instanceof Error) return redactError(value);
   if (typeof value !== 'object' || value === null) return value;
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return value;
   if (seen.has(value)) return '[circular]';
   seen.add(value);
   if (Array.isArray(value)) return value.map((item) => redactWithin(item, '', seen));
-  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, redactWithin(field, name, seen)]));
+  return redactFields(value, seen);
 }
+
+const redactFields = (record: object, seen: Set<object>): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(record).map(([name, field]) => [name, redactWithin(field, name, seen)]));
 
 function redactError(error: Error): Error {
   const redacted = new Error(redactText(error.message));

@@ -15,7 +15,7 @@ export function createRotatingLog(filePath: string, { maxBytes = 512 * 1024 } = 
   const append = (entry: string) => {
     const bytes = Buffer.byteLength(entry);
     size ??= prepare(filePath);
-    if (size + bytes > maxBytes) {
+    if (size > 0 && size + bytes > maxBytes) {
       renameSync(filePath, `${filePath}.1`);
       size = 0;
     }

@@ -1,7 +1,7 @@
 import type { UploadDiagnosticEvent, UploadFailureDiagnostic } from '../../shared/records/upload.ts';
 import { errorText } from '../../shared/values.ts';
 import { anonymiseDetails } from './anonymise.ts';
-import { redactValue } from './redaction.ts';
+import { redactDetails } from './redaction.ts';
 
 export type UploadLog = (level: 'info' | 'warn' | 'error', event: string, details?: Record<string, unknown>) => void;
 
@@ -37,8 +37,8 @@ export function createUploadDiagnostics({ logger = console, getStore }: Dependen
   let started = 0;
   let recent: UploadFailureDiagnostic[] = [];
 
-  const keepFailure = ({ filename: _, ...attempt }: Attempt) => {
-    const failure = { ...attempt, failedAt: now() };
+  const keepFailure = ({ attempt, agency, startedAt, events }: Attempt) => {
+    const failure = { attempt, agency, startedAt, failedAt: now(), events };
     recent = [failure, ...recent].slice(0, MAX_RECENT);
     try {
       getStore()?.record(failure);
@@ -61,8 +61,9 @@ export function createUploadDiagnostics({ logger = console, getStore }: Dependen
 
   return {
     uploadLog: (level, event, details = {}) => {
-      capture(level, event, details);
-      logger[level](`[Ferlane upload] ${now()} ${event}`, redactValue(details));
+      const redacted = redactDetails(details);
+      capture(level, event, redacted);
+      logger[level](`[Ferlane upload] ${now()} ${event}`, redacted);
     },
     getRecentFailedUploadDiagnostics: () => {
       try {

@@ -1,6 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { DesktopMessages } from '../../desktop/types.ts';
 import { type WorkspaceHandlers, workspaceBridge } from '../../shared/bridge/workspace.ts';
+import { errorText } from '../../shared/values.ts';
 import type { AccountService } from '../features/account/types.ts';
 import type { Caller } from './caller.ts';
 
@@ -32,7 +33,11 @@ export function serveWorkspace(dependencies: Dependencies, handlers: GuardedHand
       if (kind === 'subscription' || !handler) continue;
       if (kind === 'notice') {
         messages.on(name, async (caller, ...args) => {
-          if (await isAdmitted(caller)) handler(caller, ...args);
+          try {
+            if (await isAdmitted(caller)) await handler(caller, ...args);
+          } catch (error) {
+            console.warn(`Unable to follow the page's "${name}":`, errorText(error));
+          }
         });
       } else {
         messages.handle(name, async (caller, ...args) => {

@@ -31,17 +31,17 @@ async function writeArchive(filePaths: string[], output: FileHandle): Promise<vo
   const directory: Buffer[] = [];
   let offset = 0;
   for (const path of filePaths) {
-    const entry = await describe(path);
     if (offset > MAX_32) throw new Error(TOO_LARGE);
-    await output.write(localHeader(entry));
-    await copy(path, output, entry.size);
+    const entry = await describe(path);
+    await output.writeFile(localHeader(entry));
+    await copy(path, output, entry.crc);
     directory.push(directoryHeader(entry, offset));
     offset += 30 + entry.name.length + entry.size;
   }
   const headers = Buffer.concat(directory);
   if (offset + headers.length > MAX_32) throw new Error(TOO_LARGE);
-  await output.write(headers);
-  await output.write(endRecord(filePaths.length, headers.length, offset));
+  await output.writeFile(headers);
+  await output.writeFile(endRecord(filePaths.length, headers.length, offset));
 }
 
 interface Entry {
@@ -62,14 +62,15 @@ async function describe(path: string): Promise<Entry> {
   return { name, size: file.size, crc, ...dosTime(file.mtime) };
 }
 
-async function copy(path: string, output: FileHandle, size: number): Promise<void> {
-  let copied = 0;
+async function copy(path: string, output: FileHandle, expectedCrc: number): Promise<void> {
+  let crc = 0;
   for await (const chunk of createReadStream(path)) {
-    copied += chunk.length;
-    await output.write(chunk);
+    crc = crc32(chunk, crc);
+    // Unlike `write`, it goes on until every byte is written: a disk that fills up is an error, not a short file.
+    await output.writeFile(chunk);
   }
-  // The header already names the size: a file that changed meanwhile would make a broken archive.
-  if (copied !== size) throw new Error('A file changed while it was added to the ZIP archive.');
+  // The header already names size and checksum: a file that changed meanwhile would make a broken archive.
+  if (crc !== expectedCrc) throw new Error('A file changed while it was added to the ZIP archive.');
 }
 
 /** The format holds the years 1980 to 2107 and even seconds. */

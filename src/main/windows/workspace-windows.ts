@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Desktop, DesktopWindow, WindowOptions } from '../../desktop/types.ts';
+import type { Desktop, DesktopWindow, Rectangle, WindowOptions } from '../../desktop/types.ts';
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { InspectorSelection } from '../../shared/records/window.ts';
 import type { WorkspaceGroup } from '../ipc/caller.ts';
@@ -56,8 +56,7 @@ export function createWindows(dependencies: Dependencies): {
     });
   };
 
-  const openInspector = async (selection: InspectorSelection) => {
-    const bounds = inspectorBounds(await dependencies.screen.displays());
+  const openInspector = (selection: InspectorSelection, bounds: Rectangle) => {
     const window = open({ ...bounds, minWidth: 420, minHeight: 520, title: 'Ferlane — Inspector', show: false });
     inspector = window;
     const stop = window.on('loaded', () => {
@@ -84,7 +83,9 @@ export function createWindows(dependencies: Dependencies): {
         selectedPaths: texts(selectedPaths),
         selectedAssets: snapshots(selectedAssets),
       };
-      if (!inspector) await openInspector(selection);
+      // Asked for in any case: a second call meanwhile must not open a second inspector.
+      const bounds = inspectorBounds(await dependencies.screen.displays());
+      if (!inspector) openInspector(selection, bounds);
       else {
         inspector.focus();
         if (selection.sourcePath) messages.to(inspector, 'onInspectorSelection', selection);

@@ -1,9 +1,10 @@
-import { basename, extname, resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import type { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts';
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { readVideoEmbeddedMetadata } from './box-reader.ts';
 import { EMBEDDED_TAGS, type EmbeddedMetadata, embeddedFields } from './embedded-fields.ts';
 import { readImageTags } from './image-tags.ts';
@@ -49,7 +50,7 @@ async function readSingleFile(
   exiftool: ReaderDependencies['exiftool'],
 ): Promise<EmbeddedMetadata | null> {
   try {
-    if (VIDEO_EXTENSIONS.has(extname(path).toLowerCase())) return await readVideoEmbeddedMetadata(path);
+    if (VIDEO_EXTENSIONS.has(extensionOf(path))) return await readVideoEmbeddedMetadata(path);
     return embeddedFields(await readSingleTags(path, exiftool));
   } catch (error) {
     console.warn(`Unable to read embedded metadata for ${basename(path)}:`, errorText(error));

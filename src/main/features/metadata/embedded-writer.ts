@@ -1,10 +1,11 @@
 import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { extname, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { recodingOptions } from './iptc-character-set.ts';
 import { writeSvgMetadata } from './svg-metadata.ts';
 import type { WriteWithRecovery } from './write-recovery.ts';
@@ -55,7 +56,7 @@ export function createEmbeddedWriter(dependencies: WriterDependencies): Embedded
 }
 
 function takesMetadata(path: unknown): boolean {
-  return typeof path === 'string' && IMAGE_METADATA_EXTENSIONS.has(extname(path).toLowerCase());
+  return typeof path === 'string' && IMAGE_METADATA_EXTENSIONS.has(extensionOf(path));
 }
 
 async function writeAndKeepPreviews(asset: WritableAsset, dependencies: WriterDependencies): Promise<WrittenFile> {
@@ -78,7 +79,7 @@ async function writeFile(
   { path, metadata = {} }: WritableAsset,
   { exiftool, writeWithRecovery }: WriterDependencies,
 ): Promise<Pick<WrittenFile, 'recoveredTempPath'>> {
-  if (extname(path).toLowerCase() === '.svg') {
+  if (extensionOf(path) === '.svg') {
     await writeSvgMetadata(path, metadata);
     return {};
   }

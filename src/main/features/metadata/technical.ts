@@ -1,8 +1,8 @@
-import { extname } from 'node:path';
 import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { imageDimensions } from '../previews/image-dimensions.ts';
 import type { ImageDimensions } from '../previews/vector-size.ts';
 import { readImageTags } from './image-tags.ts';
@@ -15,7 +15,7 @@ const SIZE_TAGS = ['ImageWidth', 'ExifImageWidth', 'ImageHeight', 'ExifImageHeig
  * read is left out; it never fails.
  */
 export async function readTechnicalMetadata(path: string): Promise<TechnicalMetadata> {
-  const isVector = VECTOR_EXTENSIONS.has(extname(path).toLowerCase());
+  const isVector = VECTOR_EXTENSIONS.has(extensionOf(path));
   const [tags, dimensions] = await Promise.all([
     isVector ? readWithExifTool(path) : readPhotoTags(path),
     imageDimensions(path).catch((): ImageDimensions => ({})),

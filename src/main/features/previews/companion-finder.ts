@@ -1,4 +1,4 @@
-import { extname } from 'node:path';
+import { extensionOf } from '../../platform/file-names.ts';
 
 /** The picture beside a vector file that stands for it, or null. */
 export type VectorCompanionFinder = (path: string) => Promise<string | null>;
@@ -10,7 +10,7 @@ interface Finders {
 
 export function createCompanionFinder({ findEpsCompanions, findSvgCompanions }: Finders): VectorCompanionFinder {
   return async (path) => {
-    const extension = extname(path).toLowerCase();
+    const extension = extensionOf(path);
     if (extension === '.eps') return (await findEpsCompanions(path)).previewPath;
     if (extension === '.svg' || extension === '.ai') return (await findSvgCompanions(path)).previewPath;
     return null;

@@ -1,6 +1,6 @@
-import { extname } from 'node:path';
 import sharp from 'sharp';
 import { IMAGE_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { epsDimensions, type ImageDimensions, illustratorDimensions } from './vector-size.ts';
 
 export const LARGE_IMAGE_PIXELS = 24_000_000;
@@ -12,7 +12,7 @@ const colorSpaces: Record<string, string> = { srgb: 'sRGB', rgb: 'RGB', cmyk: 'C
  * be read.
  */
 export async function imageDimensions(path: string): Promise<ImageDimensions> {
-  const extension = extname(path).toLowerCase();
+  const extension = extensionOf(path);
   if (extension === '.eps') return epsDimensions(path);
   if (extension === '.ai') return illustratorDimensions(path);
   const { width, height, orientation = 1, space = '' } = await sharp(path, { failOn: 'none' }).metadata();
@@ -26,7 +26,7 @@ export async function imageDimensions(path: string): Promise<ImageDimensions> {
 
 /** Whether a file is an image, and whether decoding it is heavy. Never fails. */
 export async function imageWorkload(path: string): Promise<{ isImage: boolean; large: boolean }> {
-  const extension = extname(path).toLowerCase();
+  const extension = extensionOf(path);
   if (!IMAGE_EXTENSIONS.has(extension)) return { isImage: false, large: false };
   if (extension === '.heic') return { isImage: true, large: true };
   try {

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import { extname } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 
 // Decoded pictures would pile up in memory; the thumbnail queue decides how much runs at once.
 sharp.cache(false);
@@ -16,7 +16,7 @@ export async function createImagePreview(
   maxPixels: number,
   convertHeic: ConvertHeic,
 ): Promise<void> {
-  const extension = extname(path).toLowerCase();
+  const extension = extensionOf(path);
   if (extension === '.svg') {
     const thumbnail = await svgThumbnail(path);
     if (thumbnail) return createImagePreviewFromBuffer(thumbnail, outputPath, maxPixels);

@@ -1,7 +1,8 @@
-import { basename, extname } from 'node:path';
+import { basename } from 'node:path';
 import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { type ConvertHeic, createImagePreview, createImagePreviewFromBuffer } from './image-preview.ts';
 import { renderVector, throughQuickLook, type VectorTools } from './vector-preview.ts';
 
@@ -31,7 +32,7 @@ export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMedi
 
   return async ({ path, outputPath, maxPixels, larger, epsBasedAi, isImage }) => {
     if (larger) return createPreview(larger, outputPath, maxPixels);
-    const extension = extname(path).toLowerCase();
+    const extension = extensionOf(path);
     const drawsVector = extension === '.eps' || epsBasedAi || (extension === '.ai' && process.platform !== 'darwin');
     if (drawsVector && (await renderVector(path, outputPath, maxPixels, vectorTools))) return;
     if (extension === '.ai') {

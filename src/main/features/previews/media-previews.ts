@@ -1,9 +1,10 @@
 import { access, mkdir, rename, rm, stat } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { PreviewUrl } from '../../../shared/records/preview.ts';
 import { MEDIA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import type { VectorCompanionFinder } from './companion-finder.ts';
 import { imageWorkload } from './image-dimensions.ts';
 import type { RenderMediaPreview } from './media-preview.ts';
@@ -58,7 +59,8 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
     const release = consumers.join(key, options);
     try {
       const job =
-        jobs.get(key) ?? startJob(key, { path: shown, state, maxPixels, pipeline, epsBasedAi, cached, trace });
+        jobs.get(key) ??
+        startJob(key, { path: shown, listedAs: path, state, maxPixels, pipeline, epsBasedAi, cached, trace });
       return await resultOrAbort(job, options.signal);
     } finally {
       release();
@@ -78,11 +80,16 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
     const larger = await findLargerPreview(folder, path, state, maxPixels, pipeline);
     const { isImage, large } = larger ? { isImage: true, large: false } : await imageWorkload(path);
     return queue.add({
-      path,
+      path: picture.listedAs,
       large,
       isInteractive: () => consumers.interactive(key),
-      // A job that has started always finishes: its picture serves later callers.
-      run: async () => (consumers.has(key) ? make(picture, larger, isImage, dependencies) : null),
+      run: async () => {
+        // A job that has started always finishes: its picture serves later callers.
+        if (consumers.has(key)) return make(picture, larger, isImage, dependencies);
+        // Forgotten at once: whoever asks from now on wants a picture, not this answer.
+        jobs.delete(key);
+        return null;
+      },
     });
   };
 
@@ -90,7 +97,7 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
     jobs,
     getCachedMediaPreview: async (path, maxPixels, options = {}) => {
       if (options.signal?.aborted || isShuttingDown() || typeof path !== 'string') return null;
-      if (!MEDIA_EXTENSIONS.has(extname(path).toLowerCase())) return null;
+      if (!MEDIA_EXTENSIONS.has(extensionOf(path))) return null;
       const label = `px=${maxPixels}${options.background ? ' bg' : ''}`;
       return timer.preview(path, label, (trace) => find(path, maxPixels, options, trace).catch(() => null));
     },
@@ -99,6 +106,8 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
 
 interface Picture {
   path: string;
+  /** The file that the page shows, and names in its order of wishes; a vector's picture may be another file. */
+  listedAs: string;
   state: FileState;
   maxPixels: number;
   pipeline: string;

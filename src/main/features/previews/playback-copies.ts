@@ -1,12 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, rename, rm, stat } from 'node:fs/promises';
-import { extname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { DesktopWindow } from '../../../desktop/types.ts';
 import type { PreviewUrl, VideoProxyProgress } from '../../../shared/records/preview.ts';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { fileKey, isFilledFile } from './preview-cache.ts';
 import { createTranscoder, readDuration } from './transcode.ts';
 
@@ -59,7 +60,7 @@ export function createPlaybackCopies(dependencies: Dependencies): PlaybackCopies
     pending: () => [...jobs.values()].map(({ promise }) => promise),
     stop: transcoder.stop,
     getVideoPlayback: async ({ window }, path, requestId) => {
-      if (typeof path !== 'string' || !VIDEO_EXTENSIONS.has(extname(path).toLowerCase())) {
+      if (typeof path !== 'string' || !VIDEO_EXTENSIONS.has(extensionOf(path))) {
         throw new Error('A supported video file is required.');
       }
       const job = jobs.get(resolve(path)) ?? startJob(path);

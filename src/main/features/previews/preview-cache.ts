@@ -1,8 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { copyFile, rename, rm, stat } from 'node:fs/promises';
-import { extname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { IMAGE_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 
 /** The sizes a cached picture can have, ascending: those of the pages and those of metadata generation. */
 export const PREVIEW_TIERS = [240, 480, 512, 960, 1024, 1600, 2048, 2400, 3200, 4000];
@@ -20,7 +21,7 @@ export type FileState = Pick<Stats, 'size' | 'mtimeMs'>;
 
 /** Names the way a file's picture is made; part of its key, so that a new way makes new pictures. */
 export function pipelineFor(path: string, epsBasedAi: boolean): string {
-  const extension = extname(path).toLowerCase();
+  const extension = extensionOf(path);
   if (extension === '.ai') return epsBasedAi ? EPS_BASED_AI : PDF_BASED_AI;
   return VECTOR_PIPELINES[extension] ?? (IMAGE_EXTENSIONS.has(extension) ? LIBVIPS : OTHER);
 }

@@ -1,5 +1,5 @@
-import { extname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { extensionOf } from '../../platform/file-names.ts';
 import type { MediaPreviews } from './media-previews.ts';
 import type { ThumbnailQueue } from './thumbnail-queue.ts';
 
@@ -17,7 +17,7 @@ interface Dependencies extends Pick<MediaPreviews, 'getCachedMediaPreview'> {
 export function createPrewarm({ getCachedMediaPreview, queue, isShuttingDown }: Dependencies) {
   return async (paths: unknown[], signal: AbortSignal): Promise<number> => {
     const wanted = [...new Set(paths)].filter(
-      (path): path is string => typeof path === 'string' && extensions.has(extname(path).toLowerCase()),
+      (path): path is string => typeof path === 'string' && extensions.has(extensionOf(path)),
     );
     const rest = wanted.values();
     const isOver = () => signal.aborted || isShuttingDown();

@@ -18,12 +18,15 @@ interface Conversion {
 /** Converts videos to what every page can play, at most 1920 pixels wide or high. */
 export function createTranscoder(): { run(conversion: Conversion): Promise<void>; stop(): void } {
   const running = new Set<ChildProcess>();
+  let isStopped = false;
   return {
     stop: () => {
+      isStopped = true;
       for (const child of running) child.kill('SIGKILL');
     },
     run: (conversion) =>
       new Promise((resolve, reject) => {
+        if (isStopped) throw new Error('The app is closing.');
         const { ffmpeg, path, outputPath, duration, onPercent } = conversion;
         const child = spawn(ffmpeg, conversionArguments(path, outputPath), {
           stdio: ['ignore', 'pipe', 'pipe'],
@@ -48,7 +51,8 @@ export function createTranscoder(): { run(conversion: Conversion): Promise<void>
           reject(new Error(`Could not start FFmpeg (${ffmpeg}): ${error.message}`));
         });
         child.on('close', (code, signal) => {
-          running.delete(child);
+          const hasStarted = running.delete(child);
+          if (!hasStarted) return;
           if (code === 0) return resolve();
           const end = code === null ? `signal ${signal ?? 'unknown'}` : `code ${code}`;
           const message = errors.trim()

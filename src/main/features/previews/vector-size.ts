@@ -1,11 +1,13 @@
 import { open } from 'node:fs/promises';
-import { extname } from 'node:path';
+import { extensionOf } from '../../platform/file-names.ts';
 
 export interface ImageDimensions {
   width?: number;
   height?: number;
   colorSpace?: string;
 }
+
+import { readHead } from '../../platform/read-head.ts';
 
 const KIB = 1024;
 
@@ -20,13 +22,13 @@ export async function illustratorDimensions(path: string): Promise<ImageDimensio
   if (await isEpsBasedIllustrator(path)) return epsDimensions(path);
   const text = await readEnds(path, 2048 * KIB, 128 * KIB);
   if (!text.startsWith('%PDF-')) return {};
-  const box = /\/(?:CropBox|MediaBox)\s*\[\s*([^\]]+?)\s*\]/.exec(text);
+  const box = /\/(?:CropBox|MediaBox)\s*\[\s*([-+.\d]+(?:\s+[-+.\d]+){3})\s*\]/.exec(text);
   return sizeOf(box?.[1]) ?? {};
 }
 
 export async function isEpsBasedIllustrator(path: string): Promise<boolean> {
-  if (extname(path).toLowerCase() !== '.ai') return false;
-  return (await readEnds(path, 32, 0)).startsWith('%!PS-Adobe');
+  if (extensionOf(path) !== '.ai') return false;
+  return (await readHead(path, 32)).toString('latin1').startsWith('%!PS-Adobe');
 }
 
 const number = '-?\\d+(?:\\.\\d+)?';
@@ -55,9 +57,7 @@ async function readEnds(path: string, headBytes: number, tailBytes: number): Pro
       return buffer.subarray(0, bytesRead).toString('latin1');
     };
     const head = await read(0, headBytes);
-    return tailBytes > 0 && size > headBytes
-      ? `${head}\n${await read(Math.max(0, size - tailBytes), tailBytes)}`
-      : head;
+    return size > headBytes ? `${head}\n${await read(Math.max(0, size - tailBytes), tailBytes)}` : head;
   } finally {
     await file.close();
   }

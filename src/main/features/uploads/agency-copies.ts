@@ -1,9 +1,11 @@
 import { constants } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
-import { basename, extname, join, parse } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import type { AssetMetadata, AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import * as depositphotos from '../../../shared/rules/requirements/depositphotos.ts';
+import { textOf } from '../../../shared/rules/text.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { hashFile } from '../../platform/hash-file.ts';
 import { createZipArchive } from '../../platform/zip.ts';
 import { findEpsCompanions, findVectorPreviewCompanions } from '../assets/files/vector-companions.ts';
@@ -32,12 +34,12 @@ export function createAgencyCopies({ writeEmbeddedImageMetadata, readTechnicalMe
   const write = (path: string, metadata: AssetMetadata) => writeEmbeddedImageMetadata({ path, metadata });
   return {
     createShutterstockMetadataUploadCopy: async (path, metadata) => {
-      const extension = extname(path).toLowerCase();
+      const extension = extensionOf(path);
       if (!IMAGE_METADATA_EXTENSIONS.has(extension)) return null;
       return inTemporaryFolder('ferlane-shutterstock-', async (directory) => {
         const copy = await copyInto(directory, path, `asset${extension}`);
-        const { title = '', description = '' } = metadata;
-        await write(copy, { ...metadata, title: String(description), description: String(title) });
+        const { title, description } = metadata;
+        await write(copy, { ...metadata, title: textOf(description), description: textOf(title) });
         return { directory, ...(await describe(copy)) };
       });
     },

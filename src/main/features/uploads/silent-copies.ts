@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, extname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorCode, errorText } from '../../../shared/values.ts';
 import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
 import type { Library } from '../../persistence/operations.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { hashFile } from '../../platform/hash-file.ts';
 import { chooseBuildVolume } from './build-volume.ts';
 import { type UploadCopy, UploadCopyError } from './upload-copy.ts';
@@ -26,6 +27,7 @@ export interface SilentCopies {
   cleanupUnusedSilentVideoCopies(): Promise<void>;
   /** Ends running copies; their uploads fail. */
   stop(): void;
+  pending(): Promise<unknown>[];
 }
 
 export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Dependencies): SilentCopies {
@@ -56,14 +58,25 @@ export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Depend
 
   const isUnused = async (name: string, retained: ReadonlySet<string>) => {
     if (name.includes(BUILDING)) return isLeftover(name);
-    if (builds.has(name)) return false;
     const { sourcePath } = await readManifest(join(folder, name));
+    if (builds.has(name)) return false;
     return typeof sourcePath !== 'string' || !retained.has(resolve(sourcePath));
+  };
+
+  const cleanUp = async (retained: ReadonlySet<string>) => {
+    const entries = await readdir(folder, { withFileTypes: true });
+    for (const { name } of entries.filter((entry) => entry.isDirectory())) {
+      try {
+        if (await isUnused(name, retained)) await rm(join(folder, name), { recursive: true });
+      } catch (error) {
+        console.warn('Unable to clean silent upload copy:', errorText(error));
+      }
+    }
   };
 
   return {
     createSilentVideoUploadCopy: async (path, sourceFingerprint) => {
-      if (!VIDEO_EXTENSIONS.has(extname(path).toLowerCase())) return null;
+      if (!VIDEO_EXTENSIONS.has(extensionOf(path))) return null;
       const key = createHash('sha256')
         .update(`${resolve(path)}\0${sourceFingerprint}`)
         .digest('hex');
@@ -72,22 +85,15 @@ export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Depend
       return running;
     },
     cleanupUnusedSilentVideoCopies: async () => {
-      const database = getDatabase();
-      if (!database) return;
-      const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
-        if (error.code !== 'ENOENT') console.warn('Unable to inspect silent upload copies:', errorText(error));
-        return [];
-      });
-      const retained = new Set(database.getRetainedUploadSourcePaths().map((path) => resolve(path)));
-      for (const entry of entries.filter((found) => found.isDirectory())) {
-        try {
-          if (await isUnused(entry.name, retained)) await rm(join(folder, entry.name), { recursive: true });
-        } catch (error) {
-          console.warn('Unable to clean silent upload copy:', errorText(error));
-        }
+      try {
+        const sources = getDatabase()?.getRetainedUploadSourcePaths();
+        if (sources) await cleanUp(new Set(sources.map((path) => resolve(path))));
+      } catch (error) {
+        if (errorCode(error) !== 'ENOENT') console.warn('Unable to inspect silent upload copies:', errorText(error));
       }
     },
     stop: () => stopping.abort(),
+    pending: () => [...builds.values()],
   };
 }
 
@@ -107,7 +113,7 @@ async function readCached(directory: string, path: string, sourceFingerprint: st
   try {
     const manifest = await readManifest(directory);
     const copy = join(directory, basename(path));
-    const { size } = await stat(copy);
+    const size = await filledSize(copy);
     const { fingerprint } = manifest;
     const isSame = manifest.sourcePath === resolve(path) && manifest.sourceFingerprint === sourceFingerprint;
     if (!isSame || size === 0 || size !== manifest.size) return null;
@@ -129,12 +135,18 @@ async function copyWithoutSound(
   const streams = ['-map', '0:v:0', '-c:v', 'copy', '-an', '-sn', '-dn', '-map_metadata', '0', '-map_chapters', '0'];
   const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', source];
   await runProgram(ffmpeg, [...input, ...streams, path], { maxOutputBytes: 4 * 1024 * 1024, signal });
-  const { size } = await stat(path);
+  const size = await filledSize(path);
   if (size === 0) throw new Error('FFmpeg created an empty video copy.');
-  if ((await hashFile(source)) !== sourceFingerprint) {
+  if ((await hashFile(source, signal)) !== sourceFingerprint) {
     throw new Error('Source video changed while preparing the upload copy.');
   }
-  return { directory, path, size, fingerprint: await hashFile(path) };
+  return { directory, path, size, fingerprint: await hashFile(path, signal) };
+}
+
+/** 0 for anything but a file. */
+async function filledSize(path: string): Promise<number> {
+  const found = await stat(path).catch(() => null);
+  return found?.isFile() ? found.size : 0;
 }
 
 /** The finished folder comes into place whole. */

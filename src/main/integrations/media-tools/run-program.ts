@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { type ChildProcess, execFile } from 'node:child_process';
 
 export interface RunOptions {
   /** The program is killed after this time; without it there is no limit. */
@@ -30,6 +30,12 @@ export class ProgramError extends Error {
   }
 }
 
+const running = new Set<ChildProcess>();
+// Their time limits end with this process: without it a program that hangs would stay for good.
+process.on('exit', () => {
+  for (const child of running) child.kill('SIGKILL');
+});
+
 /**
  * Runs a program to its end, without a shell, a console window or an input, and answers its output. Any
  * other end than exit status 0 rejects with a `ProgramError`, whose message is the program's own where it
@@ -47,11 +53,13 @@ export function runProgram(program: string, args: string[], options: RunOptions 
       ...(options.signal && { signal: options.signal }),
     };
     const child = execFile(program, args, settings, (error, stdout, stderr) => {
+      running.delete(child);
       const output = { stdout, stderr: stderr.toString('utf8') };
       if (!error) return resolve(output);
       const message = (typeof error.code === 'number' && output.stderr.trim()) || error.message;
       reject(new ProgramError(message, error.code ?? null, output));
     });
+    running.add(child);
     // A program that ends before it has read its input must not bring this one down.
     child.stdin?.on('error', () => {}).end();
   });

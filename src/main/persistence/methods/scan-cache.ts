@@ -1,6 +1,6 @@
-import { extname } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { IMAGE_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import type { AssetReader } from '../database/asset-reader.ts';
 import type { AssetStore } from '../database/asset-store.ts';
 import { isSameFile, type PathAliases } from '../database/path-aliases.ts';
@@ -39,7 +39,7 @@ function hasSameIndicators(record: AssetRow, { technical, modified }: AssetRecor
 
 /** Whether today's reader would find more in the file than is stored. */
 function isIncomplete(record: AssetRow, asset: AssetRecord): boolean {
-  const extension = extname(asset.path).toLowerCase();
+  const extension = extensionOf(asset.path);
   if (asset.isVideo || VECTOR_EXTENSIONS.has(extension)) {
     return (asset.technicalMetadataVersion ?? 0) > (record.technical_metadata_version ?? 0);
   }

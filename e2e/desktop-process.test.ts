@@ -48,8 +48,7 @@ test('when the browser is killed, the program says so, cleans up and ends', asyn
 });
 
 test('when the program is killed, its windows close, and the next start is the first again', async () => {
-  // Without the session's bus, which would end together with the program here, and never does for a user.
-  const program = await start({ keychain: 'none' });
+  const program = await start();
   await says(program, 'open');
   const second = await start({ home: program.home, attach: false });
   expect([await second.ended, second.output().trim()]).toEqual([0, 'second']);

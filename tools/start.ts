@@ -1,10 +1,9 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { startDisplay } from '../e2e/support/display.ts';
 import { buildProgram } from './build.ts';
-import { hasKeychain, keychainCommand } from './keychain.ts';
+import { startDisplay } from './display.ts';
+import { hasKeychain, startDevelopmentKeychain } from './keychain.ts';
 import { keywordData, keywordDictionaries } from './keyword-data.ts';
 import { demoAccount, startLocalServer } from './local-server/local-server.ts';
 
@@ -12,27 +11,24 @@ import { demoAccount, startLocalServer } from './local-server/local-server.ts';
 export async function main(programArguments: string[]): Promise<number> {
   await buildProgram();
   const server = process.env.FERLANE_SERVER ? null : await startServer();
-  const display = needsDisplay() ? await startDisplay() : null;
-  if (display) {
-    console.log(
-      `There is no display here: the window stands on a virtual one (DISPLAY=${display.name}), which nobody sees.`,
-    );
-  }
-  const command = [process.execPath, 'dist/src/main/main.js', ...programArguments];
-  const [program = '', ...args] = (await hasKeychain()) ? command : withOwnKeychain(command);
-  const child = spawn(program, args, {
+  const display = needsDisplay() ? await startOwnDisplay() : null;
+  const keychain = (await hasKeychain()) ? null : await startOwnKeychain();
+  const child = spawn(process.execPath, ['dist/src/main/main.js', ...programArguments], {
     stdio: 'inherit',
     env: {
       ...process.env,
       // Thumbnails, files and look-ups share these threads; four would leave cores idle.
       UV_THREADPOOL_SIZE: '8',
       ...(display && { DISPLAY: display.name }),
+      ...keychain?.environment,
       ...server?.environment,
     },
   });
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal));
+  // The program saves and closes in order; everything it uses stays until then.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => child.kill(signal));
   const code = await new Promise<number>((resolve) => child.on('close', (status) => resolve(status ?? 1)));
-  display?.stop();
+  await keychain?.stop();
+  await display?.stop();
   await server?.close();
   return code;
 }
@@ -49,9 +45,14 @@ async function startServer() {
 
 const needsDisplay = () => process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 
-function withOwnKeychain(command: string[]): string[] {
-  const folder = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'Ferlane development keychain');
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+async function startOwnDisplay() {
+  const display = await startDisplay();
+  console.log(`There is no display here: the window stands on a virtual one (${display.name}), which nobody sees.`);
+  return display;
+}
+
+function startOwnKeychain() {
   console.log('There is no keychain service here: the program gets one of its own, beside its profile.');
-  return keychainCommand(folder, command);
+  const configuration = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+  return startDevelopmentKeychain(join(configuration, 'Ferlane development keychain'));
 }

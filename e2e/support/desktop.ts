@@ -5,8 +5,8 @@ import type { Page } from 'playwright-core';
 import { createDesktop } from '../../src/desktop/index.ts';
 import type { Desktop, DesktopWindow } from '../../src/desktop/types.ts';
 import { buildPages } from '../../tools/build.ts';
+import { startDisplay } from '../../tools/display.ts';
 import { attach, freePort, until, waitForPage } from './attach.ts';
-import { startDisplay } from './display.ts';
 
 export interface DesktopStage {
   desktop: Desktop;
@@ -61,7 +61,7 @@ export async function openDesktop(): Promise<DesktopStage> {
       await tool.close();
       desktop.app.quit();
       await exitCode;
-      display.stop();
+      await display.stop();
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };

@@ -1,0 +1,89 @@
+import { link, mkdir, readdir, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
+import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
+import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
+import type { AssetRecord, DeliveryState, DeliveryStatus } from '../src/shared/records/asset.ts';
+import { makePhotos, type Size } from '../tools/sample-library.ts';
+
+const SHAPES: readonly Size[] = [
+  [900, 600],
+  [600, 900],
+  [960, 540],
+  [800, 800],
+  [900, 600],
+];
+const PICTURES = 60;
+const AGENCIES = ['Shutterstock', 'Adobe Stock', 'Getty Images / iStock', 'Dreamstime'];
+const STATUSES: readonly DeliveryStatus[] = ['Online', 'Uploaded', 'In review', 'Online', 'Rejected', 'To upload'];
+const COMMIT = 1000;
+
+/** The page's storage of a user who sells at four agencies. */
+export const fourAgencies = {
+  'ferlane.agencyInclusion': JSON.stringify(Object.fromEntries(AGENCIES.map((name) => [name, { enabled: true }]))),
+};
+
+/** Photographs drawn once for all runs. */
+export async function cachedPhotos(name: string, count: number, sizes: readonly Size[]): Promise<string[]> {
+  const folder = join('.cache', 'bench', name);
+  const present = await readdir(folder).catch(() => []);
+  if (present.length !== count) return makePhotos(folder, count, sizes);
+  return present.map((file) => join(folder, file));
+}
+
+/** Fills a folder with many real files that the library knows, as after years of work. */
+export async function growLibrary(databasePath: string, folder: string, count: number): Promise<void> {
+  const photos = await cachedPhotos('small', PICTURES, SHAPES);
+  await mkdir(folder, { recursive: true });
+  const records = await Promise.all(photos.map(recordOf));
+  const assets: AssetRecord[] = [];
+  for (let n = 0; n < count; n++) {
+    const record = records[n % records.length] as AssetRecord;
+    const path = join(folder, `street_${n}.jpg`);
+    await link(photos[n % photos.length] ?? '', path);
+    assets.push({ ...record, id: path, path, name: basename(path), metadata: metadataOf(n) });
+  }
+  const library = new AssetDatabase(databasePath);
+  for (const batch of groupsOf(COMMIT, assets)) {
+    library.inOneCommit(() => {
+      library.registerAssets(batch);
+      for (const asset of batch) {
+        library.saveAssetState(asset, deliveryOf(asset));
+        library.saveFingerprint(asset.path, '0'.repeat(64), FINGERPRINT_VERSION);
+      }
+    });
+  }
+  library.close();
+}
+
+async function recordOf(path: string, position: number): Promise<AssetRecord> {
+  const { size, mtime, birthtime } = await stat(path);
+  const [width = 0, height = 0] = SHAPES[position % SHAPES.length] ?? [];
+  return {
+    id: path,
+    path,
+    name: basename(path),
+    url: '',
+    type: 'JPG',
+    isVideo: false,
+    size,
+    modified: mtime.toISOString(),
+    created: birthtime.toISOString(),
+    technical: { width, height, camera: 'Norden N6', colorSpace: 'sRGB' },
+  };
+}
+
+function metadataOf(n: number) {
+  return {
+    title: `A quiet street with trees in the morning light, number ${n}`,
+    description: `Quiet street in the morning ${n}`,
+    location: 'Amsterdam, Netherlands',
+    category: 'Buildings/Landmarks',
+    keywords: Array.from({ length: 25 }, (_, keyword) => `keyword ${(n + keyword) % 500}`),
+  };
+}
+
+function deliveryOf({ size }: AssetRecord): DeliveryState {
+  const status = (agency: number) => STATUSES[(size + agency) % STATUSES.length] ?? 'Online';
+  return { metadataReady: true, agencies: Object.fromEntries(AGENCIES.map((name, place) => [name, status(place)])) };
+}

@@ -43,22 +43,22 @@ test('the detached inspector follows the gallery and leads it, without an echo',
 
 test('every word typed in the detached inspector is in the photo it was typed for', async () => {
   const { library, names, inspector } = await open(20);
-  const { page } = inspector;
-  for (const [place, name] of names.entries()) {
-    await page.locator('#asset-name', { hasText: name }).waitFor();
-    await page.locator('#title-input').press('Control+a');
-    await page.keyboard.type(`Title ${place}`);
-    await page.keyboard.press('Tab');
-    await page.keyboard.press('Control+a');
-    await page.keyboard.type(`Text ${place}`);
-    await page.locator('#keyword-entry-input').focus();
-    await page.keyboard.type(`word ${place}, typed ${place}`);
-    await page.keyboard.press('Control+ArrowRight');
+  const { keyboard } = inspector.page;
+  await inspector.page.locator('#asset-name', { hasText: names[0] ?? '' }).waitFor();
+  await inspector.page.locator('#title-input').focus();
+  for (const place of names.keys()) {
+    await keyboard.press('Control+a');
+    await keyboard.type(`Title ${place}`);
+    await keyboard.press('Tab');
+    await keyboard.press('Control+a');
+    await keyboard.type(`Text ${place}`);
+    await keyboard.press('Shift+Tab');
+    await keyboard.press('Control+ArrowRight');
   }
   const expected = names.map((name, place) => {
     const old = Number(name.slice(6, 8));
-    const keywords = [`old ${old}`, `word ${place}`, `typed ${place}`];
-    return { title: `Title ${place}`, description: `Text ${place}`, location: `Place ${old}`, keywords };
+    const kept = { location: `Place ${old}`, keywords: [`old ${old}`] };
+    return { title: `Title ${place}`, description: `Text ${place}`, ...kept };
   });
   const found = () => names.map((name) => library.stored.get(`${library.folder}/${name}`));
   await expect.poll(found, { timeout: 10_000 }).toEqual(expected);

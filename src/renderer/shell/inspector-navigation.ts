@@ -41,6 +41,7 @@ export function connectInspectorNavigation(context: WorkspaceContext, deps: Insp
         take(event);
         // The gallery's answer fills the form anew: what is being typed has to be saved before it.
         deps.commitPendingInspectorEditBeforeAssetNavigation();
+        context.state.inspector.awaitsGallery = true;
         context.api.requestGalleryNavigation(direction);
       } else {
         navigate(context, deps, event, direction);

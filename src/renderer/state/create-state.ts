@@ -38,6 +38,7 @@ export function createRendererState(): WorkspaceState {
       detachedActiveInspectorPath: null,
       detachedInspectorSelectionPaths: null,
       agreedSelection: null,
+      awaitsGallery: false,
       originalImageFitObserver: null,
     },
     delivery: { agencyInclusion: {}, deliveryStates: {}, uploadTargets: {} },

@@ -7,6 +7,7 @@ import type { FolderLibrary } from '../folders/types.ts';
 import type { MetadataController } from '../metadata/types.ts';
 import { placesOf } from '../selection/asset-places.ts';
 import type { SelectionController } from '../selection/types.ts';
+import { holdKeysWhileFollowing } from './held-keys.ts';
 import { agreeOnSelection } from './selection-message.ts';
 
 export interface SelectionExchangeDependencies
@@ -27,7 +28,7 @@ interface Received {
 
 /** Follows the other window: the detached inspector shows what the gallery selects, and its keys move the gallery. */
 export function connectSelectionExchange(context: WorkspaceContext, deps: SelectionExchangeDependencies): void {
-  const { actions, api } = context;
+  const { actions, api, state } = context;
   const follow = deps.inspectorPopout ? followGallery(context, deps) : followInspector(context, deps);
 
   api.onInspectorSelection((message) => {
@@ -38,9 +39,14 @@ export function connectSelectionExchange(context: WorkspaceContext, deps: Select
     document.body.classList.remove('inspector-detached');
     actions.renderInspector();
   });
-  // Navigation takes such a press for the inspector's own, whatever keys the user has chosen for it.
   api.onGalleryNavigation((key) => {
+    const { index } = state.selection;
+    // Navigation takes such a press for the inspector's own, whatever keys the user has chosen for it.
     document.dispatchEvent(new KeyboardEvent('keydown', { key, metaKey: true, bubbles: true, cancelable: true }));
+    if (index !== state.selection.index) return;
+    // There is no other asset in that direction: the inspector waits for an answer all the same.
+    state.inspector.agreedSelection = null;
+    actions.renderInspector();
   });
 }
 
@@ -60,6 +66,7 @@ function hasPath(asset: unknown): boolean {
 /** In the detached window: its list holds exactly the selected assets. */
 function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExchangeDependencies) {
   const { assets, inspector, workspace } = state;
+  const releaseKeys = holdKeysWhileFollowing(state);
 
   /** Details that were read here already need not be read again; edits on their way are in no record yet. */
   function newest(record: AssetRecord, known: AssetRecord | undefined): AssetRecord {
@@ -93,6 +100,7 @@ function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExch
     agreeOnSelection(state);
     actions.renderInspector();
     deps.markInspectorReadyWhenInitialized();
+    releaseKeys();
   };
 }
 

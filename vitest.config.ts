@@ -13,6 +13,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          // After the unit tests: windows want the machine to themselves.
+          sequence: { groupOrder: 1 },
           maxWorkers: 3,
           expect: { poll: { timeout: 20_000 } },
         },

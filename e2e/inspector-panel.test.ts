@@ -1,0 +1,120 @@
+import { afterEach, expect, test } from 'vitest';
+import type { AccountStatus } from '../src/shared/records/account.ts';
+import { openStage, type Stage, type StageOptions } from './support/stage.ts';
+
+let stage: Stage;
+afterEach(() => stage.close());
+
+async function open(options: StageOptions = {}) {
+  stage = await openStage(options);
+  return stage.page;
+}
+
+const generateRow =
+  '<div class="metadata-generate-row"><div><button class="generate-metadata-button">Go</button></div></div>';
+
+test('the credit balance opens at either button, stays in the window and follows the account', async () => {
+  const units = (available_units: number) => ({ available_units });
+  const status = (total: number) => {
+    const credits = { wallet: units(total), monthly: units(2000), package: units(3000) };
+    return { authenticated: true, account: { credits } } as unknown as AccountStatus;
+  };
+  const page = await open({
+    markup: {
+      '#metadata-panel': generateRow,
+      '.inspector': '<div id="ai-settings-panel" class="tab-panel"></div>',
+    },
+    answers: { getAccountStatus: () => status(5000), refreshAccount: () => status(5500) },
+  });
+  const popover = page.locator('#inspector-credits-popover');
+  const wallet = page.locator('#metadata-panel .inspector-credits-button');
+  await wallet.click();
+  await expect
+    .poll(() => popover.innerText())
+    .toMatch(/5\.5\s+Plan credits\s+2\s+Package credits\s+3\s+Other credits\s+0\.5/);
+  expect(await wallet.getAttribute('aria-expanded')).toBe('true');
+  await wallet.click();
+  await expect.poll(() => popover.isVisible()).toBe(false);
+
+  await page.locator('#ai-settings-panel').evaluate((panel) => panel.classList.add('active'));
+  await wallet.click();
+  await page.locator('#ai-settings-panel .inspector-credits-button').click();
+  await expect.poll(() => popover.isVisible()).toBe(true);
+  const { x = 0, width = 0 } = (await popover.boundingBox()) ?? {};
+  expect(x + width).toBeLessThanOrEqual(1488);
+  await stage.tell('onAccountChanged', { ...status(4000) });
+  await expect.poll(() => popover.innerText()).toContain('Credits unavailable. Please retry.');
+  await page.locator('.generate-metadata-button').evaluate((button: HTMLButtonElement) => {
+    Object.assign(button, { disabled: true, textContent: 'Working' });
+  });
+  const copy = page.locator('.ai-settings-generate-button');
+  await expect.poll(async () => [await copy.textContent(), await copy.isDisabled()]).toEqual(['Working', true]);
+});
+
+test('the inspector is widened by dragging and by keys, within what the gallery can spare', async () => {
+  const page = await open({ width: 1440, storage: { 'ferlane.inspectorWidth': '5000' } });
+  const handle = page.locator('.inspector-resize-handle');
+  const width = async () => (await page.locator('.inspector').boundingBox())?.width;
+  const stored = () => page.evaluate(() => localStorage.getItem('ferlane.inspectorWidth'));
+  expect([await width(), await stored()]).toEqual([760, '5000']);
+  await handle.press('Home');
+  expect([await width(), await stored()]).toEqual([360, '360']);
+  for (let press = 0; press < 5; press += 1) await handle.press('ArrowLeft');
+  expect(await width()).toBe(440);
+
+  await page.mouse.move(1440 - 437, 400);
+  await page.mouse.down();
+  await page.mouse.move(1440 - 540, 400);
+  expect([await width(), await stored()]).toEqual([540, '440']);
+  await page.mouse.up();
+  expect(await stored()).toBe('540');
+  await page.setViewportSize({ width: 1240, height: 900 });
+  await expect.poll(width).toBe(540);
+  await page.setViewportSize({ width: 1210, height: 900 });
+  await expect.poll(width).toBe(530);
+});
+
+test('the preview key opens and closes the active photo, and types a blank in a field', async () => {
+  const page = await open();
+  const viewer = page.locator('.original-viewer');
+  await page.locator('.asset-card').nth(1).click();
+  await page.keyboard.press('Space');
+  await expect.poll(() => viewer.isVisible()).toBe(true);
+  expect(await viewer.locator('.original-name').textContent()).toBe(stage.library.assets[1]?.name);
+  await page.keyboard.press('Space');
+  await expect.poll(() => viewer.isVisible()).toBe(false);
+  expect(await viewer.locator('*').count()).toBe(0);
+  await page.locator('#location-input').fill('Faro');
+  await page.keyboard.press('Space');
+  expect([await page.locator('#location-input').inputValue(), await viewer.isVisible()]).toEqual(['Faro ', false]);
+});
+
+test('the detached studio takes the form apart and puts it together again', async () => {
+  const page = await open({ query: { inspector: '1' }, markup: { '#metadata-panel': generateRow } });
+  const order = () =>
+    page.locator('#metadata-panel').evaluate((panel) => [...panel.querySelectorAll('[id]')].map(({ id }) => id));
+  await page.evaluate(() => {
+    const part = (selector: string) => document.querySelector<HTMLElement>(selector) as HTMLElement;
+    const overview = document.createElement('div');
+    overview.innerHTML = '<div></div><div class="detached-asset-info"></div>';
+    overview.className = 'detached-asset-overview';
+    part('.preview-wrap').before(overview);
+    overview.firstElementChild?.append(part('.preview-wrap'), part('.asset-heading'));
+    part('.detached-asset-info').append(part('label:has(#title-input)'), part('label:has(#description-input)'));
+    part('.app-shell').dataset.inspectorLayout = 'current';
+  });
+  const before = await order();
+  const change = (name: string) =>
+    page.evaluate((type) => void window.dispatchEvent(new Event(type)), `ferlane:inspector-layout-${name}`);
+  await change('changed');
+  expect(await page.locator('.detached-classification-flags input').count()).toBe(3);
+  expect(await page.locator('.detached-asset-overview .detached-studio-copy').count()).toBe(2);
+  // A keyword tool that came later stays with the keywords.
+  await page.locator('.detached-keyword-card').evaluate((card) => {
+    card.insertAdjacentHTML('beforeend', '<div class="keyword-presets-panel" id="late"></div>');
+  });
+  await change('changing');
+  expect(await order()).toEqual(before.flatMap((id) => (id === 'keyword-editor' ? [id, 'late'] : [id])));
+  expect(await page.locator('.detached-studio-copy, .detached-studio-bottom').count()).toBe(0);
+  await page.locator('.keyword-field + #late').waitFor({ state: 'attached' });
+});

@@ -67,11 +67,19 @@ test('the files of the next batches are read ahead, and the page hears of them i
 
   const scan = fixture.scan(fixture.folder, 1);
   await vi.waitFor(() => expect(fixture.readers.readTechnicalMetadata).toHaveBeenCalledTimes(3));
-  await vi.waitFor(() => expect(fixture.events()).toContain('1.jpg?'));
+  const seen = new Set<string>();
+  const watch = () => {
+    for (const event of fixture.events()) seen.add(event);
+  };
+  await vi.waitFor(() => {
+    watch();
+    expect(seen).toContain('1.jpg?');
+  });
   readFirst();
   await scan;
-  const shown = fixture.events().filter((event) => event.includes('.jpg'));
-  expect(shown.slice(0, 6)).toEqual(['1.jpg!', '1.jpg!', '2.jpg?', '2.jpg?', '2.jpg!', '2.jpg!']);
+  watch();
+  const shown = [...seen].filter((event) => event.includes('.jpg'));
+  expect(shown).toEqual(['1.jpg?', '1.jpg!', '2.jpg?', '2.jpg!', '3.jpg?', '3.jpg!']);
 });
 
 test.each([

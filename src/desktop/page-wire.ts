@@ -7,7 +7,7 @@ export interface PageWireOptions {
   frameId: string;
   binding: string;
   receiver: string;
-  /** Whether the main frame now shows the program's page; nothing else is heard or told anything. */
+  /** Whether the main frame shows the program's page; asked as each document begins. */
   isProgramPage(): boolean;
   /** `answer` reaches only the document that sent the message. */
   receive(message: PageMessage, answer: (text: string) => void): void;
@@ -17,28 +17,32 @@ export interface MainWire {
   send(message: ShellMessage): void;
 }
 
+interface ProgramDocument {
+  contextId: number;
+  join: ReturnType<typeof createJoiner>;
+  send(text: string): void;
+}
+
 /**
  * The main process's end of the wire to one window. Every frame has the binding, so who speaks is told
  * by the browser: a message counts only when it comes from the main frame's present document.
  */
 export function createMainWire(options: PageWireOptions): MainWire {
   const { session, frameId, binding, receiver, isProgramPage, receive } = options;
-  let document: { contextId: number; join: ReturnType<typeof createJoiner>; send(text: string): void } | null = null;
+  let document: ProgramDocument | null = null;
 
-  session.on('Runtime.executionContextsCleared', () => {
-    document = null;
-  });
+  // A document counts until the next one begins: the news of its end may come after that.
   session.on('Runtime.executionContextCreated', ({ context }) => {
     if (!context.auxData?.isDefault || context.auxData.frameId !== frameId) return;
     const send = createOutlet((text, isLast) => {
       const expression = `${receiver}(${JSON.stringify(text)},${isLast})`;
       session.tell('Runtime.evaluate', { expression, contextId: context.id });
     });
-    document = { contextId: context.id, join: createJoiner(), send };
+    document = isProgramPage() ? { contextId: context.id, join: createJoiner(), send } : null;
   });
   session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
     const sender = document;
-    if (name !== binding || executionContextId !== sender?.contextId || !isProgramPage()) return;
+    if (name !== binding || executionContextId !== sender?.contextId) return;
     const text = sender.join(payload.slice(1), payload.startsWith('1'));
     if (text !== null) receive(JSON.parse(text), sender.send);
   });
@@ -46,9 +50,7 @@ export function createMainWire(options: PageWireOptions): MainWire {
   session.tell('Runtime.addBinding', { name: binding });
 
   return {
-    send: (message) => {
-      if (document && isProgramPage()) document.send(JSON.stringify(message));
-    },
+    send: (message) => document?.send(JSON.stringify(message)),
   };
 }
 

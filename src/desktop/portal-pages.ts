@@ -74,7 +74,7 @@ async function createTargetOpener(
     creating = opening.then(({ targetId }) => own.add(targetId)).catch(() => {});
     const { targetId } = await opening;
     const page = createBrowserPage(protocol, targetId, sessions.get(targetId) ?? '');
-    page.session.tell('Runtime.runIfWaitingForDebugger');
+    await page.start();
     return page;
   };
 }

@@ -73,7 +73,7 @@ export function createWindowContent(contentOptions: WindowContentOptions): Windo
       const opened = await opening;
       if (opened.isClosed()) return;
       installScript(opened, file).catch(() => {});
-      opened.session.tell('Runtime.runIfWaitingForDebugger');
+      await opened.start();
       await opened.navigate(address);
     },
     url: () => {

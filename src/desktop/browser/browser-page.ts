@@ -19,6 +19,8 @@ export interface BrowserPage {
   on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): () => void;
   url(): string;
   isClosed(): boolean;
+  /** Lets a new page run. One that navigates before it runs may stop for good. */
+  start(): Promise<void>;
   /** Resolves once the page has loaded, or was closed meanwhile; a page that cannot be loaded is an error. */
   navigate(url: string): Promise<void>;
   evaluate<T = unknown>(script: string): Promise<T>;
@@ -40,6 +42,9 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
   const window = protocol.send('Browser.getWindowForTarget', { targetId });
   window.catch(() => {});
   let url = '';
+  /** The page's documents in order, by their loaders, and the last of them that has loaded. */
+  const documents: string[] = [];
+  let lastLoaded = -1;
   let isClosed = false;
 
   const end = () => {
@@ -53,15 +58,31 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId) return;
+    documents.push(frame.loaderId);
     url = frame.unreachableUrl ? '' : frame.url + (frame.urlFragment ?? '');
     events.fire('navigated');
   });
   session.on('Page.navigatedWithinDocument', (change) => {
     if (change.frameId === targetId) url = change.url;
   });
-  session.on('Page.loadEventFired', () => events.fire('loaded'));
+  session.on('Page.loadEventFired', () => {
+    lastLoaded = documents.length - 1;
+    events.fire('loaded');
+  });
   session.tell('Page.enable', {});
 
+  /** A document that is replaced while it loads counts as loaded with its successor. */
+  const whenLoaded = (loader: string) =>
+    new Promise<void>((resolve) => {
+      const check = () => {
+        const position = documents.indexOf(loader);
+        if (!isClosed && (position < 0 || lastLoaded < position)) return;
+        for (const stop of stops) stop();
+        resolve();
+      };
+      const stops = [events.on('loaded', check), events.on('closed', check)];
+      check();
+    });
   const setWindow = async (bounds: Cdp.Browser.Bounds) => {
     const { windowId } = await window;
     await protocol.send('Browser.setWindowBounds', { windowId, bounds });
@@ -80,20 +101,16 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
     on: events.on,
     url: () => url,
     isClosed: () => isClosed,
+    start: async () => {
+      await session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
+    },
     navigate: async (address) => {
-      const loaded = new Promise<void>((resolve) => {
-        const stops = [events.on('loaded', () => done()), events.on('closed', () => done())];
-        const done = () => {
-          for (const stop of stops) stop();
-          resolve();
-        };
+      const answer = await session.send('Page.navigate', { url: address }).catch((error) => {
+        if (!isClosed) throw error;
       });
-      const { errorText } = await session.send('Page.navigate', { url: address }).catch((error) => {
-        if (isClosed) return { errorText: undefined };
-        throw error;
-      });
-      if (errorText) throw new Error(errorText);
-      await loaded;
+      if (answer?.errorText) throw new Error(answer.errorText);
+      // Without a loader it was a jump within the page.
+      if (answer?.loaderId) await whenLoaded(answer.loaderId);
     },
     evaluate: <T>(script: string) => evaluate<T>(session, script),
     bounds: read,

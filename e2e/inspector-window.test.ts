@@ -1,0 +1,64 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { afterEach, expect, test } from 'vitest';
+import type { WorkspaceApi } from '../src/shared/bridge/workspace.ts';
+import { type Computer, openComputer } from './support/signed-in.ts';
+
+declare const ferlane: WorkspaceApi;
+
+const folder = mkdtempSync(join(tmpdir(), 'ferlane-photos-'));
+let computer: Computer;
+afterEach(async () => {
+  await computer?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const titles = (page: Page) =>
+  page.evaluate(async (directory) => {
+    const assets = await ferlane.getCachedDirectoryAssets(directory);
+    return Object.fromEntries(assets.map(({ name, metadata }) => [name, metadata?.title]));
+  }, folder);
+
+test('closing either window keeps what was being typed, and a new file name reaches the gallery', async () => {
+  const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#468' } }).jpeg();
+  for (const name of ['one.jpg', 'two.jpg']) await picture.clone().toFile(join(folder, name));
+  computer = await openComputer();
+  const { program, page } = await computer.openWorkspace();
+  await page.evaluate(async (path) => {
+    await ferlane.setAddedFolders([{ name: 'Photos', path, children: [] }]);
+    await ferlane.setLastOpenedFolder(path);
+  }, folder);
+  await page.reload();
+  const detach = async (name: string) => {
+    await page.locator(`.asset-card[data-asset-name="${name}"]`).click();
+    await page.locator('#detach-inspector').click();
+    const inspector = await program.page('inspector=1');
+    await inspector.locator('#asset-name', { hasText: name }).waitFor();
+    return inspector;
+  };
+
+  const first = await detach('one.jpg');
+  await first.locator('#title-input').fill('Typed as the inspector closed');
+  await first.close({ runBeforeUnload: true });
+  await page.locator('.inspector').waitFor();
+
+  const second = await detach('two.jpg');
+  await second.locator('#asset-name').dblclick();
+  await second.locator('.inline-filename-editor').fill('renamed');
+  await second.locator('#return-inspector').click();
+  await page.locator('.asset-card.selected[data-asset-name="renamed.jpg"]').waitFor();
+  await page.locator('#asset-name', { hasText: 'renamed.jpg' }).waitFor();
+  await page.locator('#title-input').fill('Typed as the workspace closed');
+  await page.close({ runBeforeUnload: true });
+  await program.ended;
+
+  const again = await computer.openWorkspace();
+  await again.page.locator('.asset-card').first().waitFor();
+  expect(await titles(again.page)).toEqual({
+    'one.jpg': 'Typed as the inspector closed',
+    'renamed.jpg': 'Typed as the workspace closed',
+  });
+});

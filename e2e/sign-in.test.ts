@@ -35,9 +35,9 @@ test('each refusal has its message, and the typed address stays', async () => {
   expect(await attempt('demo@ferlane.example', 'ferlane-demo')).toMatch(/server|connect|internet/i);
 });
 
-test('without a keychain no session is kept, and the user is told', async () => {
+test.each(['none', 'locked'] as const)('keychain %s: no session is kept, and the user is told', async (keychain) => {
   computer = await openComputer();
-  const program = await computer.start({ keychain: 'none' });
+  const program = await computer.start({ keychain });
   const page = await program.page(LOGIN);
   await signIn(page);
   await page.waitForFunction(() => /keychain|secure/i.test(document.querySelector('#message')?.textContent ?? ''));

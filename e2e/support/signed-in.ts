@@ -16,6 +16,8 @@ export const WORKSPACE = 'renderer/index.html';
 
 export interface Computer {
   server: LocalServer;
+  /** The profile lies in its `config/Ferlane`. */
+  home: string;
   /** Starts the program; the profile and the keychain outlive it. */
   start(options?: ProgramOptions): Promise<Program>;
   /** Starts it and signs in where that is asked for. */
@@ -36,6 +38,7 @@ export async function openComputer(options: LocalServerOptions = {}): Promise<Co
   };
   return {
     server,
+    home,
     start,
     openWorkspace: async (more) => {
       const program = await start(more);

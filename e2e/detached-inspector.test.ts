@@ -64,3 +64,26 @@ test('every word typed in the detached inspector is in the photo it was typed fo
   await expect.poll(found, { timeout: 10_000 }).toEqual(expected);
   expect(inspector.complaints).toEqual([]);
 });
+
+test('what is being typed when the gallery moves on belongs to what was selected', async () => {
+  const { library, names, workspace, inspector } = await open(8);
+  const card = (place: number) => workspace.page.locator('.asset-card').nth(place);
+  const typed: string[] = [];
+  for (const place of names.keys()) {
+    await card(place).click();
+    const isPair = place % 2 === 1;
+    if (isPair) await card(place - 1).click({ modifiers: ['Control'] });
+    const heading = isPair ? '2 assets selected' : (names[place] ?? '');
+    await inspector.page.locator('#asset-name', { hasText: heading }).waitFor();
+    await inspector.page.locator(isPair ? '#location-input' : '#title-input').fill(`Typed ${place}`);
+    typed.push(isPair ? `Old ${place}, Typed ${place}` : `Typed ${place}, Typed ${place + 1}`);
+  }
+  await card(0).click();
+  const found = () =>
+    names.map((name) => {
+      const { title, location } = library.stored.get(`${library.folder}/${name}`) ?? {};
+      return `${title}, ${location}`;
+    });
+  await expect.poll(found, { timeout: 10_000 }).toEqual(typed);
+  expect([workspace.complaints, inspector.complaints]).toEqual([[], []]);
+});

@@ -81,6 +81,11 @@ export function createMixedMarks(): MixedMarks {
   };
 }
 
+/** Something was typed over differing values and erased again: they stay as they are. */
+export function isErasedAgain(control: FormControl): boolean {
+  return control.dataset.mixed !== undefined && control.value === '';
+}
+
 export function mixedPill(): HTMLElement {
   return element('span', { className: 'multi-value-indicator' }, MULTIPLE);
 }

@@ -21,6 +21,7 @@ function change(id: string, value: string | boolean): void {
   const input = control(id);
   if (typeof value === 'boolean') input.checked = value;
   else input.value = value;
+  input.dispatchEvent(new Event('input', { bubbles: true }));
   input.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
@@ -147,11 +148,24 @@ describe('what is typed for several assets', () => {
   ])('goes to them when %s is shown before the field was left', (_, next) => {
     const page = three();
     page.select(0, 1);
-    page.type('title-input', 'Dawn');
+    page.type('location-input', 'Rome');
     page.select(next[0] ?? 0, ...next.slice(1));
-    expect(stored(page, 'title')).toEqual(['Dawn', 'Dawn', 'C']);
+    expect(stored(page, 'location')).toEqual(['Rome', 'Rome', undefined]);
+    control('location-input').dispatchEvent(new Event('change', { bubbles: true }));
     page.leave();
-    expect(stored(page, 'title')).toEqual(['Dawn', 'Dawn', 'C']);
+    expect([stored(page, 'location'), stored(page, 'title')]).toEqual([
+      ['Rome', 'Rome', undefined],
+      ['A', 'B', 'C'],
+    ]);
+  });
+
+  it('changes nothing when it was erased again', () => {
+    const page = three();
+    page.select(0, 1);
+    page.type('title-input', 'x');
+    page.type('title-input', '');
+    page.select(2);
+    expect(stored(page, 'title')).toEqual(['A', 'B', 'C']);
   });
 
   it('is not mixed up with what was typed for the first one alone', () => {
@@ -183,7 +197,7 @@ describe('a delivery status for several assets', () => {
     page.select(0, 1, 2);
     const select = host?.querySelector('select');
     if (select) select.value = 'To upload';
-    select?.dispatchEvent(new Event('change', { bubbles: true }));
+    for (const type of ['input', 'change']) select?.dispatchEvent(new Event(type, { bubbles: true }));
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
 

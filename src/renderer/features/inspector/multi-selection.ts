@@ -7,7 +7,7 @@ import { type FormControl, isBeingTyped } from '../metadata/form-controls.ts';
 import type { MetadataChange } from '../metadata/types.ts';
 import { fieldChange, settingChange } from './control-changes.ts';
 import { showCopyAvailability } from './copy-availability.ts';
-import { createMixedMarks, MULTIPLE_VALUES } from './mixed-marks.ts';
+import { createMixedMarks, isErasedAgain, MULTIPLE_VALUES } from './mixed-marks.ts';
 import { createStatusChanges } from './selection-statuses.ts';
 import { showSelection } from './selection-summary.ts';
 import { createSharedKeywords } from './shared-keywords.ts';
@@ -24,6 +24,8 @@ export function initialize(context: WorkspaceContext): void {
   const changeStatus = createStatusChanges(context);
   /** The assets that the controls belong to, when they are several: the selection may have moved on. */
   let shown: AssetKey[] = [];
+  /** What the user has changed for them and not left yet. */
+  const edited = new Set<EventTarget>();
 
   const isForMany = () => shown.length > 1;
 
@@ -42,10 +44,9 @@ export function initialize(context: WorkspaceContext): void {
   }
 
   /** What was typed for other assets than those to be shown goes to them first. */
-  function commitTyped(next: readonly AssetRecord[]): void {
-    if (!isForMany() || isSameChoice(shown, next)) return;
-    const control = inspector?.querySelector<FormControl>(`${CONTROLS}:focus`);
-    if (control && isBeingTyped(control)) takeControl(control);
+  function commitTyped(): void {
+    const control = inspector?.querySelector<FormControl>(`:is(${CONTROLS}):focus`);
+    if (control && isBeingTyped(control) && !isErasedAgain(control)) takeControl(control);
     keywords.commitTyped();
   }
 
@@ -55,7 +56,8 @@ export function initialize(context: WorkspaceContext): void {
     const isStatus = control.matches('#agency-list select[data-agency]');
     if (!change && !isStatus) return false;
     delete control.dataset.navDirty;
-    if (control.value === MULTIPLE_VALUES) return true;
+    // A field that the page has filled anew may still report the change that was typed there before.
+    if (!edited.delete(control) || control.value === MULTIPLE_VALUES) return true;
     if (change) changeShown(change);
     else void takeStatus(control);
     return true;
@@ -70,7 +72,10 @@ export function initialize(context: WorkspaceContext): void {
 
   function render(renderActive: () => void): void {
     const assets = selectedAssets(state);
-    commitTyped(assets);
+    if (!isSameChoice(shown, assets)) {
+      if (isForMany()) commitTyped();
+      edited.clear();
+    }
     shown = assets.length > 1 ? assets.map(assetKey) : [];
     marks.clear();
     renderActive();
@@ -83,6 +88,7 @@ export function initialize(context: WorkspaceContext): void {
 
   actions.extend('renderInspector', (previous) => () => render(previous));
 
+  inspector.addEventListener('input', ({ target }) => target && edited.add(target), true);
   inspector.addEventListener(
     'change',
     (event) => {

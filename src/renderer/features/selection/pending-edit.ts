@@ -1,4 +1,5 @@
 import type { WorkspaceState } from '../../state/workspace-state.ts';
+import { isErasedAgain } from '../inspector/mixed-marks.ts';
 import type { MetadataController } from '../metadata/types.ts';
 
 /** Saves what is being typed into the inspector before another asset takes its place there. */
@@ -14,8 +15,7 @@ export function commitPendingEdit(
   }
   if (!field.dataset.navDirty) return;
   delete field.dataset.navDirty;
-  // Typed and erased again: the assets' differing values stay.
-  if (field.dataset.mixed !== undefined && !field.value) return;
+  if (isErasedAgain(field)) return;
   if (selection.indexes.size > 1) field.dispatchEvent(new Event('change', { bubbles: true }));
   else metadata.saveMetadataForAsset(assets.items[selection.index]);
   // The event counts as an edit of its own.

@@ -33,7 +33,7 @@ beforeAll(async () => {
       modified: new Date(Date.UTC(2024, 0, 90 - index)).toISOString(),
     };
   };
-  const more = [...ODD_NAMES, ...Array.from({ length: 60 }, (_, index) => `photo_${index}.jpg`)].map(copy);
+  const more = [...ODD_NAMES, ...Array.from({ length: 3000 }, (_, index) => `photo_${index}.jpg`)].map(copy);
   const all = [...assets, ...more];
   const picture = (path: string) => photos.find((photo) => photo.path === path)?.url ?? photos[0]?.url ?? null;
   stage = await openStage({
@@ -87,4 +87,36 @@ test('a rendering leaves the gallery where the user has scrolled it', async () =
   await stage.page.waitForTimeout(300);
   expect(before).toBeGreaterThan(500);
   expect(await offset()).toBe(before);
+});
+
+test('far down in a large folder photos are where they belong, though only those near the screen are drawn', async () => {
+  const { page } = stage;
+  const items = page.locator('.asset-card, .showcase-thumb');
+  const active = () => page.locator('#asset-name').textContent();
+  await search('photo_2500');
+  await card('photo_2500.jpg').locator('.asset-media').click();
+  await search('');
+  await page.locator('.workspace').evaluate((region) => region.scrollTo(0, 0));
+  await card('photo_0.jpg').scrollIntoViewIfNeeded();
+  expect(await items.count()).toBeLessThan(200);
+
+  await card('photo_0.jpg')
+    .locator('.asset-media')
+    .click({ modifiers: ['Shift'] });
+  expect(await page.locator('.selection-count').textContent()).toBe('2501 selected');
+  await search('photo_2500');
+  await card('photo_2500.jpg').locator('.asset-media').click();
+  await search('');
+  await card('photo_2500.jpg').press('ArrowLeft');
+  expect(await active()).toBe('photo_2499.jpg');
+
+  await view('Viewer with filmstrip');
+  await page.getByRole('button', { name: 'Previous asset' }).click();
+  expect(await active()).toBe('photo_2498.jpg');
+  await items.first().click();
+  await page.waitForTimeout(200);
+  await items.first().press('ArrowLeft');
+  expect(await active()).toBe('photo_2999.jpg');
+  expect(await items.count()).toBeLessThan(200);
+  await view('Straight-row grid view');
 });

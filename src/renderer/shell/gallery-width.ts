@@ -1,15 +1,13 @@
 import type { GalleryController } from '../features/gallery/types.ts';
 
-type Cards = Pick<GalleryController, 'resizeAssetCard' | 'scheduleVisiblePreviewUpgrade'> & { grid: HTMLElement };
+type Cards = Pick<GalleryController, 'resizeCards' | 'scheduleVisiblePreviewUpgrade'> & { grid: HTMLElement };
 
 /** Fits the cards to the gallery when its width changes, once in each frame; rows are grouped anew a little later. */
 export function watchGalleryWidth(cards: Cards, scheduleRegroup: () => void): void {
   let frame = 0;
   const resizeCards = () => {
     cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(() => {
-      for (const card of cards.grid.querySelectorAll<HTMLElement>('.asset-card')) cards.resizeAssetCard(card);
-    });
+    frame = requestAnimationFrame(() => cards.resizeCards());
   };
   new ResizeObserver(() => {
     resizeCards();

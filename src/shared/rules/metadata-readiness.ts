@@ -30,5 +30,6 @@ function metadataOf(asset: AssetOrMetadata): AssetMetadata {
 }
 
 function isFilledWithin(value: unknown, maximum: number): boolean {
-  return trimmedText(value) !== '' && characterCount(value) <= maximum;
+  // Counting takes time, and most texts are short enough however their length is measured.
+  return trimmedText(value) !== '' && (textOf(value).length <= maximum || characterCount(value) <= maximum);
 }

@@ -2,131 +2,103 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type CardThumbnails, pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
-import { cardKey, type DrawnCards, setData } from './drawn-cards.ts';
+import type { DrawnCards } from './drawn-cards.ts';
+import { createDrawnParts, type Part, type PartPlan } from './drawn-parts.ts';
 import { type GridMetrics, groupIntoRows, measureGrid, rowHeight } from './justified-rows.ts';
-import { placeChildren, removeAfter } from './place-children.ts';
-import { createSlicedWork } from './sliced-work.ts';
 
-/** A footer's usual height, for cards that were never on screen. */
+/** What a card usually needs beside its picture's height, until one has been drawn. */
 const FOOTER_HEIGHT = 24;
+/** Cards of the list view that are drawn together. */
+const LISTED_TOGETHER = 5;
 
 export type CardLayout = ReturnType<typeof createCardLayout>;
 
 /** Draws a page of cards as justified rows or as a list, and keeps rows even when shapes change. */
 export function createCardLayout(
-  { state }: Pick<WorkspaceContext, 'state'>,
-  deps: Pick<GalleryDependencies, 'grid' | 'assetWorkspace'>,
+  context: Pick<WorkspaceContext, 'state'>,
+  deps: Pick<GalleryDependencies, 'grid' | 'assetWorkspace' | 'syncInspectorSelectionUI'>,
   cards: DrawnCards,
   thumbnails: Pick<
     CardThumbnails,
     'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'isObserved' | 'requestNearbyAgain'
   >,
 ) {
+  const { assets, selection } = context.state;
   const filledRows = new WeakSet<Element>();
   const boxes = new WeakMap<Element, string>();
-  const footers = createSlicedWork((card: HTMLElement) => {
-    const asset = assetOf(card);
-    if (card.isConnected && asset) cards.updateFooter(card, asset);
+  const rows = createDrawnParts(context, {
+    className: 'asset-row',
+    side: 'height',
+    getHost: () => deps.grid,
+    getScroller: () => deps.assetWorkspace,
+    itemFor(asset, index, present) {
+      const card = present ?? cards.create(asset);
+      cards.update(card, asset, index);
+      if (present) cards.updateFooter(card, asset);
+      return card;
+    },
+    onDrawn: takeRow,
   });
-  /** The cards of the last rendering. */
-  let drawn = new Map<string, HTMLElement | undefined>();
+  let isFollowingScrolling = false;
   let frameMetrics: GridMetrics | null = null;
   let shownMetrics: GridMetrics | null = null;
 
   const isJustified = () => deps.grid.classList.contains('justified-grid');
-  const assetOf = (card: HTMLElement) => state.assets.items[Number(card.dataset.assetIndex)];
+  const assetOf = (card: HTMLElement) => assets.items[Number(card.dataset.assetIndex)];
 
-  /** Cards are kept by their asset, in place where they can, so that nothing flashes, stops or loses the focus. */
   function renderLightGrid(list: AssetRecord[]): void {
     const metrics = measureAfresh();
     thumbnails.prioritizeStarted();
     thumbnails.prepareObservers();
-    const known = takeKnownCards(new Set(list.map(cardKey)));
-    const onScreen = firstOnScreen([...known.values()]);
-    const kept: HTMLElement[] = [];
-    const indexes = new Map(state.assets.items.map((asset, index) => [asset, index]));
-    const page = list.map((asset) => {
-      const key = cardKey(asset);
-      const present = key ? known.get(key) : undefined;
-      if (present) kept.push(present);
-      known.delete(key);
-      const card = present ?? cards.create(asset);
-      cards.update(card, asset, indexes.get(asset) ?? -1);
-      return card;
-    });
-    drawn = new Map(list.map((asset, position) => [cardKey(asset), page[position]]));
-    if (isJustified()) drawRows(page, metrics);
-    else drawList(page, metrics);
-    footers.replace(startingWith(onScreen, kept));
-    list.forEach((asset, position) => {
-      const card = page[position];
-      const image = card && !thumbnails.isObserved(card) && pictureIn(card);
-      if (card && image) thumbnails.observeThumbnail(image, asset, card);
-    });
+    deps.grid.dataset.groupedWidth = String(metrics.clientWidth);
+    rows.show(isJustified() ? justifiedRows(list, metrics) : listedRows(list, metrics));
     thumbnails.requestNearbyAgain();
+    if (isFollowingScrolling) return;
+    isFollowingScrolling = true;
+    deps.assetWorkspace.addEventListener('scroll', drawNearby, { passive: true });
   }
 
-  /** Cards lie one below the other, so a few looks find the first that reaches into the screen. */
-  function firstOnScreen(known: HTMLElement[]): HTMLElement | undefined {
-    const { top } = deps.assetWorkspace.getBoundingClientRect();
-    let [from, to] = [0, known.length];
-    while (from < to) {
-      const middle = (from + to) >> 1;
-      if ((known[middle]?.getBoundingClientRect().bottom ?? 0) < top) from = middle + 1;
-      else to = middle;
-    }
-    return known[from];
-  }
-
-  /** The cards in the page by their asset, after those that the new page lacks have left it. */
-  function takeKnownCards(wanted: ReadonlySet<string>): Map<string, HTMLElement> {
-    const known = new Map<string, HTMLElement>();
-    for (const card of deps.grid.querySelectorAll<HTMLElement>('.asset-card')) {
-      const key = cards.keyOf(card);
-      if (key && wanted.has(key) && !known.has(key)) known.set(key, card);
-      else card.remove();
-    }
-    return known;
-  }
-
-  function drawRows(page: HTMLElement[], metrics: GridMetrics): void {
-    const { grid } = deps;
-    const present = [...grid.querySelectorAll<HTMLElement>(':scope > .asset-row')];
-    setData(grid, 'groupedWidth', String(metrics.clientWidth));
-    const rows = groupIntoRows(page, cards.ratioOf, metrics).map(({ items, isFilled }, position) => {
-      const row = present[position] ?? document.createElement('div');
-      row.className = 'asset-row';
-      if (isFilled) filledRows.add(row);
-      else filledRows.delete(row);
-      return { row, items };
+  function justifiedRows(list: AssetRecord[], metrics: GridMetrics): PartPlan[] {
+    return groupIntoRows(list, cards.ratioFor, metrics).map(({ items, isFilled }) => {
+      const height = rowHeight(items.map(cards.ratioFor), isFilled, metrics);
+      return { assets: items, isFilled, length: Math.round(height) + FOOTER_HEIGHT };
     });
-    placeChildren(
-      grid,
-      rows.map(({ row }) => row),
-    );
-    for (const { row, items } of rows) {
-      placeChildren(row, items);
-      layOutRow(row, metrics, items);
+  }
+
+  function listedRows(list: AssetRecord[], { thumbnailSize }: GridMetrics): PartPlan[] {
+    return Array.from({ length: Math.ceil(list.length / LISTED_TOGETHER) }, (_, row) => {
+      const members = list.slice(row * LISTED_TOGETHER, (row + 1) * LISTED_TOGETHER);
+      return { assets: members, length: members.length * (thumbnailSize + FOOTER_HEIGHT) };
+    });
+  }
+
+  function takeRow({ element, assets: members, isFilled }: Part, items: HTMLElement[]): void {
+    if (isFilled) filledRows.add(element);
+    else filledRows.delete(element);
+    layOut(element, items);
+    items.forEach((card, position) => {
+      const image = thumbnails.isObserved(card) ? null : pictureIn(card);
+      if (image) thumbnails.observeThumbnail(image, members[position] as AssetRecord, card);
+    });
+  }
+
+  /** Draws the cards that have come near the screen. */
+  function drawNearby(): void {
+    if (deps.grid.classList.contains('showcase-view')) return;
+    if (rows.update()) deps.syncInspectorSelectionUI(selection.index, selection.indexes);
+  }
+
+  function layOut(row: Element, items = [...row.children] as HTMLElement[]): void {
+    const metrics = measureOnce();
+    if (!isJustified()) {
+      for (const card of items) setBox(card, null, metrics.thumbnailSize);
+      return;
     }
-    removeAfter(grid, rows.length);
-  }
-
-  function drawList(page: HTMLElement[], metrics: GridMetrics): void {
-    placeChildren(deps.grid, page);
-    removeAfter(deps.grid, page.length);
-    for (const card of page) layOutInList(card, metrics);
-  }
-
-  function layOutRow(row: Element, metrics: GridMetrics, items = [...row.querySelectorAll('.asset-card')]): void {
     const ratios = items.map(cards.ratioOf);
     const height = rowHeight(ratios, filledRows.has(row), metrics);
     items.forEach((card, position) => {
-      setBox(card as HTMLElement, (ratios[position] ?? 0) * height, height);
+      setBox(card, (ratios[position] ?? 0) * height, height);
     });
-  }
-
-  function layOutInList(card: HTMLElement, { thumbnailSize }: GridMetrics): void {
-    setBox(card, null, thumbnailSize);
   }
 
   function setBox(card: HTMLElement, width: number | null, height: number): void {
@@ -134,7 +106,6 @@ export function createCardLayout(
     if (boxes.get(card) === box) return;
     boxes.set(card, box);
     card.style.width = width === null ? '' : `${width}px`;
-    card.style.containIntrinsicHeight = `auto ${Math.round(height) + FOOTER_HEIGHT}px`;
     const media = card.firstElementChild;
     if (!(media instanceof HTMLElement)) return;
     media.style.height = `${height}px`;
@@ -158,42 +129,38 @@ export function createCardLayout(
   /** Pictures arrive in bursts: between them the page is measured once for each frame. */
   const measureOnce = () => frameMetrics ?? measureAfresh();
 
-  function layoutJustifiedRow(row: Element | null | undefined): void {
-    if (row?.isConnected && row.querySelector('.asset-card')) layOutRow(row, measureOnce());
-  }
-
-  function resizeAssetCard(card: HTMLElement): void {
-    if (isJustified()) layoutJustifiedRow(card.closest('.asset-row'));
-    else layOutInList(card, measureOnce());
-  }
-
   function setCardMediaRatioBase(card: HTMLElement, media: HTMLImageElement | HTMLVideoElement): void {
     const isVideo = media instanceof HTMLVideoElement;
     const width = isVideo ? media.videoWidth : media.naturalWidth;
     const height = isVideo ? media.videoHeight : media.naturalHeight;
-    if (cards.learnRatio(card, width, height)) resizeAssetCard(card);
+    if (cards.learnRatio(card, width, height) && card.parentElement) layOut(card.parentElement);
   }
 
   /** Brings an asset's card, if it has one, up to date where it stands, without grouping the rows anew. */
   function refreshCard(asset: AssetRecord): void {
-    const card = drawn.get(cardKey(asset));
-    if (!card?.isConnected) return;
+    const card = rows.itemOf(asset);
+    if (!card) return;
     cards.update(card, asset, Number(card.dataset.assetIndex));
-    if (isJustified()) layoutJustifiedRow(card.closest('.asset-row'));
+    if (card.parentElement) layOut(card.parentElement);
     cards.updateFooter(card, asset);
   }
 
   return {
+    rows,
     renderLightGrid,
-    layoutJustifiedRow,
-    resizeAssetCard,
+    drawNearby,
     setCardMediaRatioBase,
     refreshCard,
-    refreshFooters: () => footers.replace([...deps.grid.querySelectorAll<HTMLElement>('.asset-card')]),
+    /** Fits the cards to the gallery as it is now. */
+    resizeCards(): void {
+      for (const row of new Set(rows.drawnItems().map((card) => card.parentElement))) if (row) layOut(row);
+      drawNearby();
+    },
+    refreshFooters(): void {
+      for (const card of rows.drawnItems()) {
+        const asset = assetOf(card);
+        if (asset) cards.updateFooter(card, asset);
+      }
+    },
   };
-}
-
-function startingWith<Item>(first: Item | undefined, items: Item[]): Item[] {
-  const start = first === undefined ? -1 : items.indexOf(first);
-  return start > 0 ? [...items.slice(start), ...items.slice(0, start)] : items;
 }

@@ -43,7 +43,7 @@ export interface ScanEventsDependencies
     >,
     Pick<
       GalleryController,
-      'assetBatchSizeForViewport' | 'getVisibleAssets' | 'prioritizeThumbnailQueue' | 'refreshDrawnAsset'
+      'assetBatchSizeForViewport' | 'getVisibleAssets' | 'isUpToDate' | 'prioritizeThumbnailQueue' | 'refreshDrawnAsset'
     > {
   grid: HTMLElement;
   /** The loading state over the gallery, with one paragraph for the progress. */

@@ -6,18 +6,20 @@ import { renderFooter } from './card-footer.ts';
 import { pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 
-interface DrawnCard {
-  /** The asset that the card was built for: a card never changes hands. */
-  key: string;
-  /** The shape that the asset's details told last. */
-  toldRatio: number;
-  /** The shape that the card has: the told one until a decoded picture knows better. */
+interface Shape {
+  /** What the asset's details tell. */
+  told: number;
+  /** The told shape, until a decoded picture knows better. */
   ratio: number;
+}
+
+interface DrawnCard extends Shape {
+  key: string;
   /** Everything else that the card shows of its asset, to tell quickly whether something changed. */
   shown: string;
 }
 
-/** A card's asset; cards without a key are never taken over by a later rendering. */
+/** The asset that a card stands for. */
 export const cardKey = (asset: AssetRecord): string => asset.path || asset.id || '';
 
 export type DrawnCards = ReturnType<typeof createDrawnCards>;
@@ -27,6 +29,8 @@ export function createDrawnCards(
   deps: Pick<GalleryDependencies, 'grid' | 'renderAgencyRibbon' | 'filenameRuleIssues'>,
 ) {
   const cards = new WeakMap<Element, DrawnCard>();
+  /** By asset, for the time when it has no card. */
+  const learned = new Map<string, Shape>();
   /** What each footer was made of, since the page translates what it shows. */
   const footers = new WeakMap<Element, string>();
 
@@ -50,15 +54,21 @@ export function createDrawnCards(
       media,
       renderCardDelivery(asset),
     );
-    const ratio = assetDisplayRatio(asset);
-    cards.set(card, { key: cardKey(asset), toldRatio: ratio, ratio, shown: '' });
+    cards.set(card, { key: cardKey(asset), ...shapeOf(asset), shown: '' });
     return card;
+  }
+
+  /** A shape learned from the picture stays until the asset's details change. */
+  function shapeOf(asset: AssetRecord): Shape {
+    const told = assetDisplayRatio(asset);
+    const known = learned.get(cardKey(asset));
+    return known?.told === told ? known : { told, ratio: told };
   }
 
   /** Everything but the footer, which costs the most and may wait. */
   function update(card: HTMLElement, asset: AssetRecord, index: number): void {
-    takeToldRatio(card, asset);
     const drawn = cards.get(card);
+    if (drawn) Object.assign(drawn, shapeOf(asset));
     const shown = [index, asset.metadata?.colorGroupId, assetTagText(asset), asset.name].join('\n');
     if (!drawn || drawn.shown === shown) return;
     drawn.shown = shown;
@@ -75,13 +85,6 @@ export function createDrawnCards(
     updateTag(card, asset);
   }
 
-  /** A shape learned from the picture stays until the asset's details change. */
-  function takeToldRatio(card: Element, asset: AssetRecord): void {
-    const drawn = cards.get(card);
-    const told = assetDisplayRatio(asset);
-    if (drawn && drawn.toldRatio !== told) Object.assign(drawn, { toldRatio: told, ratio: told });
-  }
-
   function updateFooter(card: Element, asset: AssetRecord): void {
     const present = card.lastElementChild;
     if (!present?.classList.contains('asset-delivery')) return;
@@ -94,13 +97,14 @@ export function createDrawnCards(
     update,
     updateFooter,
     renderCardDelivery,
-    keyOf: (card: Element) => cards.get(card)?.key,
     ratioOf: (card: Element) => cards.get(card)?.ratio || 1.5,
+    ratioFor: (asset: AssetRecord) => shapeOf(asset).ratio,
     /** Whether the card took the picture's shape. */
     learnRatio(card: Element, width: number, height: number): boolean {
       const drawn = cards.get(card);
       if (!drawn || !width || !height || isSameShape(drawn.ratio, width, height)) return false;
       drawn.ratio = width / height;
+      learned.set(drawn.key, { told: drawn.told, ratio: drawn.ratio });
       return true;
     },
   };

@@ -39,12 +39,15 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
       isShowcase() ? `.showcase-thumb[data-showcase-index="${index}"]` : `.asset-card[data-asset-index="${index}"]`,
     );
 
+  const getParts = () => (isShowcase() ? showcase.stretches : layout.rows);
+
   const paged = createPagedGrid(context, deps, {
     ...cards,
     ...menus,
     renderLightGrid: layout.renderLightGrid,
     renderLightShowcase: showcase.renderLightShowcase,
     focusSelectedAsset,
+    getParts,
   });
   const { ensureInspectorAssetDetails } = createAssetDetailsLoader(context, refreshDrawnAsset);
 
@@ -114,8 +117,10 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     formatListDuration,
     formatListDate,
     assetDisplayRatio,
-    layoutJustifiedRow: layout.layoutJustifiedRow,
-    resizeAssetCard: layout.resizeAssetCard,
+    resizeCards: () => (isShowcase() ? showcase.drawNearby() : layout.resizeCards()),
+    drawNearby: () => (isShowcase() ? showcase.drawNearby() : layout.drawNearby()),
+    shownOrder: () => getParts().order(),
+    isUpToDate: paged.isUpToDate,
     setCardMediaRatioBase: layout.setCardMediaRatioBase,
     assetBatchSizeForViewport: () => PAGE_SIZE,
     finishDirectoryRender,

@@ -5,6 +5,7 @@ import { assetIndex } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { cardKey, type DrawnCards, setData } from './drawn-cards.ts';
+import type { DrawnParts } from './drawn-parts.ts';
 import { currentFolderNotice } from './folder-notice.ts';
 import { createLoadMore } from './load-more.ts';
 import type { GalleryController } from './types.ts';
@@ -15,7 +16,10 @@ type Drawing = Pick<
   GalleryController,
   'getVisibleAssets' | 'renderLightGrid' | 'renderLightShowcase' | 'focusSelectedAsset'
 > &
-  Pick<DrawnCards, 'keyOf' | 'update' | 'updateFooter'>;
+  Pick<DrawnCards, 'update' | 'updateFooter'> & {
+    /** What the current view shows. */
+    getParts(): DrawnParts;
+  };
 
 /** Decides what is drawn: the first page of the visible assets, with the active one always among them. */
 export function createPagedGrid(
@@ -117,35 +121,16 @@ export function createPagedGrid(
     const keys = new Set(changed);
     changed.clear();
     const page = pageOf(drawing.getVisibleAssets());
-    const items = drawnItems();
-    if (!isDrawn(page, items)) {
+    if (!drawing.getParts().isShowing(page)) {
       actions.renderGrid();
       return;
     }
-    page.forEach((asset, position) => {
-      const item = items[position];
-      if (item && keys.has(cardKey(asset))) refreshItem(item, asset);
-    });
+    for (const asset of page) if (keys.has(cardKey(asset))) refreshItem(asset);
   }
 
-  const drawnItems = () => [
-    ...deps.grid.querySelectorAll<HTMLElement>(isShowcase() ? '.showcase-thumb' : '.asset-card'),
-  ];
-
-  /** Whether exactly these assets are drawn, each where it belongs. */
-  function isDrawn(page: readonly AssetRecord[], items: readonly HTMLElement[]): boolean {
-    const { items: assets } = state.assets;
-    return (
-      items.length === page.length &&
-      page.every((asset, position) => {
-        const item = items[position];
-        const index = item?.dataset.assetIndex ?? item?.dataset.showcaseIndex;
-        return item && assets[Number(index)] === asset && (isShowcase() || drawing.keyOf(item) === cardKey(asset));
-      })
-    );
-  }
-
-  function refreshItem(item: HTMLElement, asset: AssetRecord): void {
+  function refreshItem(asset: AssetRecord): void {
+    const item = drawing.getParts().itemOf(asset);
+    if (!item) return;
     const group = asset.metadata?.colorGroupId ?? '';
     if (isShowcase()) setData(item, 'colorGroupId', group);
     else drawing.update(item, asset, Number(item.dataset.assetIndex));
@@ -158,7 +143,7 @@ export function createPagedGrid(
     renderGrid,
     refreshMetadataGallery,
     /** Whether the page still shows the current list. */
-    isUpToDate: () => isDrawn(pageOf(drawing.getVisibleAssets()), drawnItems()),
+    isUpToDate: () => drawing.getParts().isShowing(pageOf(drawing.getVisibleAssets())),
   };
 }
 

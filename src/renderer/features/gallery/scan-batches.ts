@@ -102,9 +102,8 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
     const { added, hasNewSelection, isFirst } = pending;
     pending = { added: 0, hasNewSelection: false, isFirst: false };
     showFound();
-    const visible = deps.getVisibleAssets();
-    if (paging.showMoreWaitingForScan && added > 0) revealMore(visible.length);
-    if (lacksDrawnAsset(visible)) actions.renderGrid();
+    if (paging.showMoreWaitingForScan && added > 0) revealMore(deps.getVisibleAssets().length);
+    if (!deps.isUpToDate()) actions.renderGrid();
     deps.prioritizeThumbnailQueue();
     if (isFirst || hasNewSelection) actions.renderInspector();
     notBefore = performance.now() + (performance.now() - start) / SHARE_OF_TIME;
@@ -127,18 +126,6 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
     if (available === 0) return;
     paging.visibleLimit += Math.min(deps.assetBatchSizeForViewport(), available);
     Object.assign(paging, { showMoreWaitingForScan: false, showMoreLoading: false });
-  }
-
-  /** Whether one of the assets that the page should show has no card or thumbnail yet. */
-  function lacksDrawnAsset(visible: AssetRecord[]): boolean {
-    const isShowcase = deps.grid.classList.contains('showcase-view');
-    const active = state.assets.items[selection.index];
-    const limit = isShowcase ? visible.length : Math.max(paging.visibleLimit, active ? visible.indexOf(active) + 1 : 0);
-    const drawn = new Set<AssetRecord | undefined>();
-    for (const item of deps.grid.querySelectorAll<HTMLElement>(isShowcase ? '.showcase-thumb' : '.asset-card')) {
-      drawn.add(state.assets.items[Number(item.dataset.assetIndex ?? item.dataset.showcaseIndex)]);
-    }
-    return visible.slice(0, limit).some((asset) => !drawn.has(asset));
   }
 
   return {

@@ -2,24 +2,27 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { imageUrl } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
-import { type AssetIndex, assetIndex, assetKey } from '../../runtime/keys.ts';
+import { assetIndex, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { assetDisplayRatio } from './asset-texts.ts';
 import { type CardThumbnails, pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { setData, updateTag } from './drawn-cards.ts';
-import { placeChildren } from './place-children.ts';
+import { createDrawnParts, type PartPlan } from './drawn-parts.ts';
 import type { PreviewImages } from './preview-images.ts';
 import type { VideoFallback } from './video-fallback.ts';
 
 const THUMB_HEIGHT = 76;
+const GAP = 8;
+/** Thumbnails of the filmstrip that are drawn together. */
+const DRAWN_TOGETHER = 10;
 
 export type Showcase = ReturnType<typeof createShowcase>;
 
 /** One large asset above a filmstrip of all visible ones. Both stay in the page between renderings. */
 export function createShowcase(
-  { api, state, actions }: WorkspaceContext,
-  deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection'>,
+  context: WorkspaceContext,
+  deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection' | 'syncInspectorSelectionUI'>,
   thumbnails: Pick<
     CardThumbnails,
     'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'isObserved' | 'requestNearbyAgain'
@@ -27,6 +30,24 @@ export function createShowcase(
   images: Pick<PreviewImages, 'loadDisplayImage'>,
   { enableVideoProxyFallback }: Pick<VideoFallback, 'enableVideoProxyFallback'>,
 ) {
+  const { api, state, actions } = context;
+  const stretches = createDrawnParts(context, {
+    className: 'showcase-stretch',
+    side: 'width',
+    getHost: () => filmstrip() ?? deps.grid,
+    getScroller: () => filmstrip() ?? deps.grid,
+    itemFor(asset, index, present) {
+      const thumb = present ?? createThumb();
+      updateThumb(thumb, asset, index);
+      return thumb;
+    },
+    onDrawn({ assets }, items) {
+      items.forEach((thumb, position) => {
+        const image = thumbnails.isObserved(thumb) ? null : pictureIn(thumb);
+        if (image) thumbnails.observeThumbnail(image, assets[position] as AssetRecord, thumb);
+      });
+    },
+  });
   /** The filmstrip's assets, for the steps to the previous and next one. */
   let shown: AssetRecord[] = [];
 
@@ -36,24 +57,20 @@ export function createShowcase(
     thumbnails.prepareObservers(true);
     shown = list;
     if (list.length === 0) {
+      stretches.show([]);
       grid.replaceChildren(element('p', { className: 'asset-grid-empty' }, ui('No assets to display')));
       return;
     }
-    const indexes = new Map(state.assets.items.map((asset, index) => [asset, assetIndex(index)]));
     // The active asset may be filtered out while the user is still typing into its form.
-    const active = state.assets.items[state.selection.index] ?? list[0];
-    state.selection.index = (active && indexes.get(active)) ?? state.selection.index;
+    const active = state.assets.items[state.selection.index] ?? (list[0] as AssetRecord);
+    state.selection.index = assetIndex(state.assets.items.indexOf(active));
     const isNew = !hero() || !filmstrip();
     if (isNew) grid.replaceChildren(createHero(), createFilmstrip());
-    if (active) showInHero(active);
-    fillFilmstrip(list, indexes);
-    if (isNew) showActiveThumb();
+    showInHero(active);
+    stretches.show(stretchesOf(list));
+    thumbnails.requestNearbyAgain();
+    if (isNew) stretches.itemOf(active)?.scrollIntoView({ block: 'nearest', inline: 'center' });
     actions.renderInspector();
-  }
-
-  function showActiveThumb(): void {
-    const thumb = deps.grid.querySelector(`[data-showcase-index="${state.selection.index}"]`);
-    thumb?.scrollIntoView({ block: 'nearest', inline: 'center' });
   }
 
   const hero = () => deps.grid.querySelector<HTMLElement>('#showcase-hero');
@@ -114,45 +131,24 @@ export function createShowcase(
       .catch(() => {});
   }
 
-  function fillFilmstrip(list: AssetRecord[], indexes: ReadonlyMap<AssetRecord, AssetIndex>): void {
-    const strip = filmstrip();
-    if (!strip) return;
-    const present = new Map<string | undefined, HTMLElement>();
-    const wanted = new Set<string>(list.map(assetKey));
-    for (const button of strip.querySelectorAll<HTMLElement>('.showcase-thumb')) {
-      if (wanted.has(button.dataset.assetKey ?? '')) present.set(button.dataset.assetKey, button);
-      else button.remove();
-    }
-    const model = element(
-      'button',
-      { type: 'button', className: 'showcase-thumb' },
-      element('img', { decoding: 'async', draggable: false }),
-    );
-    const buttons = list.map((asset) => {
-      const button = present.get(assetKey(asset)) ?? (model.cloneNode(true) as HTMLElement);
-      setData(button, 'assetKey', assetKey(asset));
-      updateThumb(button, asset, indexes.get(asset) ?? -1);
-      return button;
-    });
-    placeChildren(strip, buttons);
-    list.forEach((asset, position) => {
-      const button = buttons[position];
-      const image = button && !thumbnails.isObserved(button) && pictureIn(button);
-      if (button && image) thumbnails.observeThumbnail(image, asset, button);
-    });
-    thumbnails.requestNearbyAgain();
-  }
-
   function createFilmstrip(): HTMLElement {
     const strip = element('div', { className: 'showcase-filmstrip' });
     strip.addEventListener('click', (event) => {
       const button = (event.target as Element).closest<HTMLElement>('.showcase-thumb');
       if (button) deps.applyAssetSelection(assetIndex(Number(button.dataset.showcaseIndex)), event);
     });
+    strip.addEventListener('scroll', drawNearby, { passive: true });
     return strip;
   }
 
-  return { renderLightShowcase, showInHero, showcaseMedia, loadShowcaseVideoPoster };
+  /** Draws the thumbnails that have come near the screen. */
+  function drawNearby(): void {
+    if (filmstrip() && stretches.update()) {
+      deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);
+    }
+  }
+
+  return { stretches, drawNearby, renderLightShowcase, showInHero, showcaseMedia, loadShowcaseVideoPoster };
 }
 
 /** The hero's main element; its picture is loaded once it stands in the page. */
@@ -162,11 +158,27 @@ export function showcaseMedia(asset: AssetRecord): HTMLVideoElement | HTMLImageE
   return element('video', { className, controls: true, playsInline: true, preload: 'metadata', src: imageUrl(asset) });
 }
 
+function stretchesOf(list: readonly AssetRecord[]): PartPlan[] {
+  return Array.from({ length: Math.ceil(list.length / DRAWN_TOGETHER) }, (_, stretch) => {
+    const assets = list.slice(stretch * DRAWN_TOGETHER, (stretch + 1) * DRAWN_TOGETHER);
+    const length = assets.reduce((sum, asset) => sum + thumbWidth(asset) + GAP, -GAP);
+    return { assets, length };
+  });
+}
+
+const thumbWidth = (asset: AssetRecord): number =>
+  Math.round(THUMB_HEIGHT * Math.min(2.5, Math.max(0.5, assetDisplayRatio(asset))));
+
+function createThumb(): HTMLElement {
+  const image = element('img', { decoding: 'async', draggable: false });
+  return element('button', { type: 'button', className: 'showcase-thumb' }, image);
+}
+
 function updateThumb(button: HTMLElement, asset: AssetRecord, index: number): void {
   setData(button, 'showcaseIndex', String(index));
   setData(button, 'colorGroupId', asset.metadata?.colorGroupId ?? '');
   if (button.title !== asset.name) button.title = asset.name;
-  const width = `${Math.round(THUMB_HEIGHT * Math.min(2.5, Math.max(0.5, assetDisplayRatio(asset))))}px`;
+  const width = `${thumbWidth(asset)}px`;
   if (button.style.width !== width) button.style.width = width;
   const image = pictureIn(button);
   if (!image) return;

@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetIndex } from '../../runtime/keys.ts';
 
 /** Draws the assets, a page at a time, in one of three views, and loads their pictures. */
 export interface GalleryController {
@@ -19,8 +20,14 @@ export interface GalleryController {
   formatListDuration(seconds: unknown): string;
   formatListDate(value: unknown): string;
   assetDisplayRatio(asset: AssetRecord): number;
-  layoutJustifiedRow(row: Element | null): void;
-  resizeAssetCard(card: HTMLElement): void;
+  /** Fits the cards to the gallery's size. */
+  resizeCards(): void;
+  /** Far from the screen, items are only drawn around the active asset: call this when that has changed. */
+  drawNearby(): void;
+  /** The assets on the current page, drawn or not, by their places in the page's list. */
+  shownOrder(): AssetIndex[];
+  /** Whether the gallery still shows the current list. */
+  isUpToDate(): boolean;
   setCardMediaRatioBase(card: HTMLElement, media: HTMLImageElement | HTMLVideoElement): void;
   assetBatchSizeForViewport(): number;
   finishDirectoryRender(): void;

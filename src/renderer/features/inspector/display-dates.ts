@@ -1,17 +1,15 @@
-/** Making a format takes longer than formatting a thousand dates. */
-const shortDate = new Intl.DateTimeFormat();
-const mediumDate = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' });
-
 /** The day in the short form of the user's language; empty without a date. */
-export function formatShortDate(value: unknown): string {
-  return format(shortDate, value);
-}
+export const formatShortDate = dayFormat();
+export const formatMediumDate = dayFormat({ dateStyle: 'medium' });
 
-export function formatMediumDate(value: unknown): string {
-  return format(mediumDate, value);
-}
-
-function format(formatter: Intl.DateTimeFormat, value: unknown): string {
-  const date = new Date(String(value || ''));
-  return Number.isNaN(date.getTime()) ? '' : formatter.format(date);
+/** Making a format takes longer than using it a thousand times, and that longer than knowing the last day's text. */
+function dayFormat(options?: Intl.DateTimeFormatOptions): (value: unknown) => string {
+  const formatter = new Intl.DateTimeFormat(undefined, options);
+  let last = { day: Number.NaN, text: '' };
+  return (value) => {
+    const day = new Date(String(value || '')).setHours(0, 0, 0, 0);
+    if (Number.isNaN(day)) return '';
+    if (day !== last.day) last = { day, text: formatter.format(day) };
+    return last.text;
+  };
 }

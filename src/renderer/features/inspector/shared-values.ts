@@ -3,8 +3,8 @@ import { sameValue } from '../metadata/metadata-changes.ts';
 
 /** Whether all assets have the same value; a missing one equals an empty one. */
 export function isUniform(assets: readonly AssetRecord[], read: (asset: AssetRecord) => unknown): boolean {
-  const [first, ...others] = assets;
-  if (!first || others.length === 0) return true;
+  const [first] = assets;
+  if (!first || assets.length === 1) return true;
   const value = read(first);
-  return others.every((asset) => sameValue(read(asset), value));
+  return assets.every((asset) => sameValue(read(asset), value));
 }

@@ -50,7 +50,10 @@ export function changeBetween(
 
 /** Absent and empty are the same; false and 0 are values. */
 export function sameValue(one: unknown, other: unknown): boolean {
-  return one === other || JSON.stringify(emptyText(one)) === JSON.stringify(emptyText(other));
+  if (one === other) return true;
+  const [a, b] = [emptyText(one), emptyText(other)];
+  // Asked for each field of each selected asset: only lists and records are worth writing out.
+  return typeof a === 'object' && typeof b === 'object' ? JSON.stringify(a) === JSON.stringify(b) : a === b;
 }
 
 function emptyText(value: unknown): unknown {

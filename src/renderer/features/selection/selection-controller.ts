@@ -4,7 +4,7 @@ import type { GalleryController } from '../gallery/types.ts';
 import type { MetadataController } from '../metadata/types.ts';
 import { dragSelectedAssets } from './asset-drag.ts';
 import { createDetachedSelection } from './detached-selection.ts';
-import { drawnItems, indexOfItem, isShowcase } from './drawn-items.ts';
+import { isShowcase } from './drawn-items.ts';
 import { commitPendingEdit } from './pending-edit.ts';
 import { createRubberBand } from './rubber-band.ts';
 import { createSelectionMarks } from './selection-marks.ts';
@@ -13,7 +13,7 @@ import type { SelectionController, SelectionModifiers } from './types.ts';
 
 /** Live accessors: each value is read when it is used. */
 export interface SelectionDependencies
-  extends Pick<GalleryController, 'showInHero'>,
+  extends Pick<GalleryController, 'drawNearby' | 'showInHero' | 'shownOrder'>,
     Pick<MetadataController, 'saveMetadataForAsset'> {
   grid: HTMLElement;
   /** The scrolling region around the grid. */
@@ -37,7 +37,7 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
   }
 
   function applyAssetSelection(index: AssetIndex, modifiers?: SelectionModifiers): void {
-    take(select(selection, index, modifiers, () => drawnItems(deps.grid).map(indexOfItem)));
+    take(select(selection, index, modifiers, () => deps.shownOrder()));
     if (isShowcase(deps.grid)) showActiveAsset();
     actions.renderInspector();
   }

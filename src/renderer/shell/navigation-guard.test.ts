@@ -21,7 +21,7 @@ test.each([
   open.mockRestore();
 });
 
-test('files from the desktop are refused, the page’s own dragging is not', () => {
+test('files from the desktop and photographs are refused where nothing takes them, dragged words are not', () => {
   const drop = (types: string[]) => {
     const event = new Event('drop', { bubbles: true, cancelable: true });
     Object.assign(event, { dataTransfer: { types, dropEffect: 'copy' } });
@@ -29,5 +29,6 @@ test('files from the desktop are refused, the page’s own dragging is not', () 
     return event.defaultPrevented;
   };
   expect(drop(['Files'])).toBe(true);
-  expect(drop(['application/x-asset-paths', 'text/plain'])).toBe(false);
+  expect(drop(['application/x-asset-paths', 'text/plain'])).toBe(true);
+  expect(drop(['text/plain'])).toBe(false);
 });

@@ -1,8 +1,10 @@
+const REFUSED = ['Files', 'application/x-asset-paths'];
+
 /** Keeps the page in place: its subscriptions would end with it, even when leaving is refused. */
 export function initialize(): void {
   document.addEventListener('click', openOutside);
-  document.addEventListener('dragover', refuseFiles);
-  document.addEventListener('drop', refuseFiles);
+  document.addEventListener('dragover', refuseDrop);
+  document.addEventListener('drop', refuseDrop);
 }
 
 /** Links with a scheme open as a new window, which the desktop shell hands to the system's browser or refuses. */
@@ -14,9 +16,9 @@ function openOutside(event: MouseEvent): void {
   window.open(address, '_blank', 'noopener');
 }
 
-/** A file dropped on the page would open in place of the program. */
-function refuseFiles(event: DragEvent): void {
-  if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+/** A file dropped on the page would open in place of the program; a photograph's name would land in a text field. */
+function refuseDrop(event: DragEvent): void {
+  if (event.defaultPrevented || !REFUSED.some((type) => event.dataTransfer?.types.includes(type))) return;
   event.preventDefault();
-  event.dataTransfer.dropEffect = 'none';
+  if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
 }

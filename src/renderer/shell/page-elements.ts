@@ -20,7 +20,7 @@ export function findPageElements() {
     inspector: required('.inspector'),
     metadataPanel: required('#metadata-panel'),
     search: required('#search'),
-    addFolder: required('#add-folder'),
+    addFolder: [required('#add-folder'), required('#first-folder button')],
   };
 }
 

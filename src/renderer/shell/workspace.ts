@@ -54,7 +54,7 @@ export function initialize(context: WorkspaceContext): void {
   add(createMoveConfirmation(context, live));
   add(createLayoutPreferences(context, page.shell, page.workspace));
 
-  page.addFolder.addEventListener('click', () => void live.openFolder());
+  for (const button of page.addFolder) button.addEventListener('click', () => void live.openFolder());
   api.onOpenRequested(() => void live.openFolder());
   page.search.addEventListener('input', () => actions.renderGrid());
   context.extensions.applyGeneratedMetadataToAsset = (asset, result) =>

@@ -28,6 +28,8 @@ export function createFolderTree(
   function renderFolderTree(): void {
     const { folderTree } = deps;
     if (folderTree) drawTree(folderTree);
+    const invitation = deps.$('#first-folder');
+    if (invitation) invitation.hidden = workspace.addedFolders.length > 0 || workspace.showingToRevise;
     actions.renderFavorites();
     library.ensureFolderAssetCounts();
   }

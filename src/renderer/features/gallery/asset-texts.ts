@@ -25,21 +25,3 @@ export function formatListDuration(seconds: unknown): string {
   const whole = Math.floor(seconds);
   return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':');
 }
-
-/** A date written without a Z is shown as it stands: the day where the picture was taken. */
-export function formatListDate(value: unknown): string {
-  if (!value) return '';
-  const text = String(value);
-  const instant = new Date(text);
-  if (Number.isNaN(instant.getTime())) return '';
-  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)(?!.*Z$)/i.exec(text) ?? [];
-  return dateFormat().format(year ? new Date(Number(year), Number(month) - 1, Number(day)) : instant);
-}
-
-let format: Intl.DateTimeFormat | undefined;
-
-/** Making one takes longer than formatting a thousand dates. */
-function dateFormat(): Intl.DateTimeFormat {
-  format ??= new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' });
-  return format;
-}

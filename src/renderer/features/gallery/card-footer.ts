@@ -1,8 +1,9 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { readableSize } from '../../runtime/asset-facts.ts';
+import { formatListDate } from '../../runtime/display-dates.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { formatListDate, formatListDuration } from './asset-texts.ts';
+import { formatListDuration } from './asset-texts.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 
 type FooterDependencies = Pick<GalleryDependencies, 'grid' | 'renderAgencyRibbon' | 'filenameRuleIssues'>;

@@ -1,7 +1,8 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { formatListDate } from '../../runtime/display-dates.ts';
 import { createAssetDetailsLoader } from './asset-details.ts';
-import { assetDisplayRatio, assetTagText, formatListDate, formatListDuration } from './asset-texts.ts';
+import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
 import { listenToCards } from './card-input.ts';
 import { createCardLayout } from './card-layout.ts';
 import { createCardThumbnails } from './card-thumbnails.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { assetDisplayRatio, assetTagText, formatListDate, formatListDuration } from './asset-texts.ts';
+import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
 import { groupIntoRows, rowHeight } from './justified-rows.ts';
 import { mergeScannedAsset } from './scan-merge.ts';
 import { assetNamed } from './test-gallery.ts';
@@ -35,15 +35,6 @@ test.each([
   ['12', ''],
 ])('%s seconds read "%s"', (seconds, text) => {
   expect(formatListDuration(seconds)).toBe(text);
-});
-
-test.each([
-  ['2024-05-01', 'May 1, 2024'],
-  ['2024-05-01 00:10:00 UTC+09:00', 'May 1, 2024'],
-  ['never', ''],
-  [undefined, ''],
-])('The date %s reads "%s"', (value, text) => {
-  expect(formatListDate(value)).toBe(text);
 });
 
 test.each([

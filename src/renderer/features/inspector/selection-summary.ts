@@ -2,15 +2,15 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
 import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { formatShortDate } from '../../runtime/display-dates.ts';
 import { ui } from '../../runtime/text.ts';
 import { controlById } from '../metadata/form-controls.ts';
 import { FORM_FIELDS } from '../metadata/form-fields.ts';
 import { assetSettingControls, globalSettings, settingOf } from './ai-settings-form.ts';
 import { nameElement, technicalLine } from './asset-heading.ts';
-import { formatShortDate } from './display-dates.ts';
 import type { MixedMarks } from './mixed-marks.ts';
 import { isUniform } from './shared-values.ts';
-import { TECHNICAL_DETAILS } from './technical-card.ts';
+import { captureDay, TECHNICAL_DETAILS } from './technical-card.ts';
 
 type Read = (asset: AssetRecord) => string;
 
@@ -55,8 +55,10 @@ export function showSelection(
 function showHeading(marks: MixedMarks, count: number): void {
   const name = nameElement();
   marks.text(name, ui`${count} assets selected`);
-  // There is no one file to rename.
+  // There is no one file to rename or to complain of.
   if (name) Object.assign(name, { translate: true, ondblclick: null });
+  name?.classList.remove('filename-invalid');
+  for (const id of ['filename-status', 'upload-date-line']) document.getElementById(id)?.setAttribute('hidden', '');
 }
 
 function showFields(marks: MixedMarks, assets: readonly AssetRecord[]): void {
@@ -93,8 +95,8 @@ function showDelivery(bindings: WorkspaceContext['bindings'], marks: MixedMarks,
   marks.pill(readiness);
 }
 
-function captured({ technical, modified }: AssetRecord): string {
-  return technical?.captured || formatShortDate(modified) || UNKNOWN;
+function captured(asset: AssetRecord): string {
+  return captureDay(asset) || formatShortDate(asset.modified) || UNKNOWN;
 }
 
 function whenSized(text: (width: number, height: number) => string): Read {

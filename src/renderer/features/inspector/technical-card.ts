@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { readableSize } from '../../runtime/asset-facts.ts';
-import { formatShortDate } from './display-dates.ts';
+import { formatShortDate } from '../../runtime/display-dates.ts';
 
 const UNKNOWN = '—';
 
@@ -10,13 +10,18 @@ export const TECHNICAL_DETAILS = {
   'detail-size': ({ size }: AssetRecord) => readableSize(size),
   'detail-date': ({ modified }: AssetRecord) => formatShortDate(modified),
   'detail-color-space': ({ technical }: AssetRecord) => technical?.colorSpace || UNKNOWN,
-  'detail-captured': ({ technical }: AssetRecord) => technical?.captured || UNKNOWN,
+  'detail-captured': (asset: AssetRecord) => captureDay(asset) || UNKNOWN,
   'detail-camera': ({ technical }: AssetRecord) => technical?.camera || UNKNOWN,
   'detail-coordinates': ({ technical }: AssetRecord) => technical?.coordinates || UNKNOWN,
 };
 
 export function showTechnicalCard(asset: AssetRecord): void {
   for (const [id, text] of Object.entries(TECHNICAL_DETAILS)) showDetail(id, text(asset));
+}
+
+/** The day where the picture was taken; a date that the camera wrote in no known way stays as it is. */
+export function captureDay({ technical }: AssetRecord): string {
+  return formatShortDate(technical?.captured) || technical?.captured || '';
 }
 
 /** Writing the tags changes the file's size and date. */

@@ -48,7 +48,7 @@ test('when the browser is killed, the program says so, cleans up and ends', asyn
 });
 
 test('when the program is killed, its windows close, and the next start is the first again', async () => {
-  const program = await start();
+  const program = await start({ keychain: 'none' });
   await says(program, 'open');
   const second = await start({ home: program.home, attach: false });
   expect([await second.ended, second.output().trim()]).toEqual([0, 'second']);

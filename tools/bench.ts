@@ -12,6 +12,7 @@ export interface BenchRow {
 export type PrintRow = (row: BenchRow) => void;
 
 const benches: Record<string, () => Promise<{ run(print: PrintRow): Promise<void> }>> = {
+  bridge: () => import('../bench/bridge.ts'),
   library: () => import('../bench/library.ts'),
   assets: () => import('../bench/assets.ts'),
   page: () => import('../bench/page.ts'),

@@ -2,6 +2,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createListeners } from './listeners.ts';
 import { createMemoryWindow, type MemoryWindow } from './memory-window.ts';
+import { createMessages } from './messages.ts';
+import { createPageLink } from './page/page-link.ts';
 import type {
   AppEvents,
   AppFolder,
@@ -14,7 +16,7 @@ import type {
   PortalPage,
   PortalProfile,
 } from './types.ts';
-import { answerText, openAnswer, packArguments, unpackArguments } from './wire.ts';
+import { createJoiner } from './wire.ts';
 
 export type { MemoryWindow } from './memory-window.ts';
 
@@ -76,17 +78,8 @@ export interface MemoryPortalPage extends PortalPage {
 export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop & { control: MemoryControl } {
   const control: MemoryControl = {
     windows: [],
-    request: async (from, name, ...args) => {
-      const handler = handlers.get(name);
-      const answer = await answerText(() => {
-        if (!handler) throw new Error(`No handler for "${name}".`);
-        return handler(sender(from), ...copyArguments(args));
-      });
-      return openAnswer(JSON.parse(answer));
-    },
-    notify: (from, name, ...args) => {
-      for (const listener of noticeListeners.get(name) ?? []) listener(sender(from), ...copyArguments(args));
-    },
+    request: (from, name, ...args) => linkOf(from).request(name, args),
+    notify: (from, name, ...args) => linkOf(from).notify(name, args),
     fire: (name) => events.fire(name),
     answers: { openFolder: [], openFile: [], saveFile: [], messageBox: [] },
     messageBoxes: [],
@@ -101,8 +94,16 @@ export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop
     portalPages: [],
   };
   const events = createListeners<AppEvents>();
-  const handlers = new Map<string, (sender: MessageSender, ...args: unknown[]) => unknown>();
-  const noticeListeners = new Map<string, ((sender: MessageSender, ...args: unknown[]) => void)[]>();
+  const messages = createMessages();
+  /** The page's real end of the wire, joined to the main process's without a browser between them. */
+  const linkOf = (from: PretendedSender | MemoryWindow) => {
+    const join = createJoiner();
+    const wire = createPageLink((text) => {
+      const whole = join(text.slice(1), text.startsWith('1'));
+      if (whole !== null) messages.receive(sender(from), JSON.parse(whole), (answer) => wire.receive(answer, true));
+    });
+    return wire.link;
+  };
   const focus = { window: 0 };
   const open = () => control.windows.filter((window) => !window.isDestroyed());
 
@@ -123,15 +124,7 @@ export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop
       all: open,
       focused: () => open().find((window) => window.id === focus.window) ?? null,
     },
-    messages: {
-      handle: (name, handler) => {
-        if (handlers.has(name)) throw new Error(`"${name}" already has a handler.`);
-        handlers.set(name, handler);
-      },
-      on: (name, listener) => {
-        noticeListeners.set(name, [...(noticeListeners.get(name) ?? []), listener]);
-      },
-    },
+    messages,
     dialogs: {
       openFolder: async () => control.answers.openFolder.shift() ?? null,
       openFile: async () => control.answers.openFile.shift() ?? null,
@@ -188,8 +181,6 @@ function sender(from: PretendedSender | MemoryWindow): MessageSender {
   const given: PretendedSender = 'loadPage' in from ? { window: from } : from;
   return { isMainFrame: true, url: given.window.url(), ...given };
 }
-
-const copyArguments = (args: unknown[]): unknown[] => unpackArguments(JSON.parse(JSON.stringify(packArguments(args))));
 
 function createMemoryApp(
   options: MemoryDesktopOptions,

@@ -1,5 +1,5 @@
 import type { DesktopMessages, MessageSender } from './types.ts';
-import { answerText, type PageMessage, unpackArguments } from './wire.ts';
+import { answerTexts, type PageMessage, unpackArguments } from './wire.ts';
 
 export interface Messages extends DesktopMessages {
   receive(sender: MessageSender, message: PageMessage, answer: (text: string) => void): void;
@@ -28,8 +28,8 @@ export function createMessages(): Messages {
         for (const listener of listeners.get(message.name) ?? []) listener(sender, ...unpackArguments(message.args));
       } else if (message.kind === 'request') {
         const { id, name, args } = message;
-        const text = await answerText(() => answer(sender, name, unpackArguments(args)));
-        send(`{"kind":"answer","id":${id},"answer":${text}}`);
+        const texts = await answerTexts(id, () => answer(sender, name, unpackArguments(args)));
+        for (const text of texts) send(text);
       }
     },
   };

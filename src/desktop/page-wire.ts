@@ -36,7 +36,7 @@ export function createMainWire(options: PageWireOptions): MainWire {
     if (!context.auxData?.isDefault || context.auxData.frameId !== frameId) return;
     const send = createOutlet((text, isLast) => {
       const expression = `${receiver}(${JSON.stringify(text)},${isLast})`;
-      session.tell('Runtime.evaluate', { expression, contextId: context.id });
+      return session.send('Runtime.evaluate', { expression, contextId: context.id }).catch(() => {});
     });
     document = isProgramPage() ? { contextId: context.id, join: createJoiner(), send } : null;
   });
@@ -54,16 +54,23 @@ export function createMainWire(options: PageWireOptions): MainWire {
   };
 }
 
-/** Sends messages in order; between two slices of a large one the main process does other work. */
-function createOutlet(put: (text: string, isLast: boolean) => void): (text: string) => void {
+/** After so much text the page is left to catch up, so that it finds time for its user. */
+const stretchLength = 1024 * 1024;
+
+/** Sends messages in order; the main process does other work while a large one is on its way. */
+function createOutlet(put: (text: string, isLast: boolean) => Promise<unknown>): (text: string) => void {
   const queue: string[] = [];
   let isBusy = false;
   const drain = async () => {
     isBusy = true;
+    let stretch = 0;
     for (let text = queue.shift(); text !== undefined; text = queue.shift()) {
       for (const slice of slices(text)) {
-        put(slice.text, slice.isLast);
-        if (!slice.isLast) await new Promise(setImmediate);
+        const taken = put(slice.text, slice.isLast);
+        stretch += slice.text.length;
+        if (stretch < stretchLength) continue;
+        await taken;
+        stretch = 0;
       }
     }
     isBusy = false;

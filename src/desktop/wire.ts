@@ -1,4 +1,5 @@
 import { errorText } from '../shared/values.ts';
+import { type ListPart, takeLongLists } from './long-lists.ts';
 
 /**
  * How calls and answers cross between the main process and a page: as JSON text. An error thrown on
@@ -26,8 +27,9 @@ export type WindowNotice =
   | { type: 'open'; url: string }
   | { type: 'menu'; menu: number; entry: number };
 
-/** What a page is sent; an answer's text is joined in without parsing it first. */
+/** What a page is sent. */
 export type ShellMessage =
+  | ListPart
   | { kind: 'answer'; id: number; answer: Answer }
   | { kind: 'notice'; name: string; args: PackedArguments }
   | { kind: 'menu'; menu: PageMenu[] }
@@ -47,12 +49,22 @@ export const packArguments = (args: unknown[]): PackedArguments => Object.assign
 
 export const unpackArguments = (packed: PackedArguments): unknown[] => Array.from(packed);
 
-/** The answer's JSON text, whatever happens: a value that JSON cannot hold counts as an error. */
-export async function answerText(work: () => unknown): Promise<string> {
+/**
+ * The texts of an answer, whatever happens: a value that JSON cannot hold counts as an error. All are made
+ * at once, so that the answer is the value as it stands now.
+ */
+export async function answerTexts(id: number, work: () => unknown): Promise<string[]> {
+  const message = (answer: Answer) => JSON.stringify({ kind: 'answer', id, answer } satisfies ShellMessage);
   try {
-    return JSON.stringify({ ok: true, value: await work() } satisfies Answer);
+    const { rest, parts } = takeLongLists(id, await work());
+    return [...parts.map((part) => JSON.stringify(part)), message({ ok: true, value: rest })];
   } catch (error) {
-    return failureText(error);
+    const failure = { ok: false, message: errorText(error) } as const;
+    try {
+      return [message({ ...failure, fields: error instanceof Error ? { ...error } : {} })];
+    } catch {
+      return [message({ ...failure, fields: {} })];
+    }
   }
 }
 
@@ -83,16 +95,6 @@ export function createJoiner(): (text: string, isLast: boolean) => string | null
     parts = [];
     return whole;
   };
-}
-
-function failureText(error: unknown): string {
-  const message = errorText(error);
-  const fields = error instanceof Error ? { ...error } : {};
-  try {
-    return JSON.stringify({ ok: false, message, fields } satisfies Answer);
-  } catch {
-    return JSON.stringify({ ok: false, message, fields: {} } satisfies Answer);
-  }
 }
 
 const isHighSurrogate = (code: number) => code >= 0xd800 && code <= 0xdbff;

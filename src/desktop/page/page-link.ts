@@ -1,4 +1,5 @@
 import type { PageLink } from '../../shared/bridge/page.ts';
+import { createListCollector } from '../long-lists.ts';
 import {
   type Answer,
   createJoiner,
@@ -26,6 +27,7 @@ export interface PageWire {
 export function createPageLink(tell: (text: string) => void): PageWire {
   const waiting = new Map<number, (answer: Answer) => void>();
   const subscriptions = new Map<string, Set<{ listener: Listener }>>();
+  const lists = createListCollector();
   const join = createJoiner();
   let lastId = 0;
   let toShell: (message: ShellMessage) => void = () => {};
@@ -34,9 +36,12 @@ export function createPageLink(tell: (text: string) => void): PageWire {
     for (const { text, isLast } of slices(JSON.stringify(message))) tell((isLast ? '1' : '0') + text);
   };
   const take = (message: ShellMessage) => {
-    if (message.kind === 'answer') {
-      waiting.get(message.id)?.(message.answer);
-      waiting.delete(message.id);
+    if (message.kind === 'items') lists.add(message);
+    else if (message.kind === 'answer') {
+      const { id, answer } = message;
+      if (answer.ok) answer.value = lists.complete(id, answer.value);
+      waiting.get(id)?.(answer);
+      waiting.delete(id);
     } else if (message.kind === 'notice') {
       const args = unpackArguments(message.args) as never[];
       for (const { listener } of [...(subscriptions.get(message.name) ?? [])]) listener(...args);

@@ -2,7 +2,7 @@ import type { FolderNode } from '../../../shared/records/folder.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import type { FolderParts } from './dependencies.ts';
+import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { createFolderRow, type FolderRow } from './folder-row.ts';
 import { createKeyedRows } from './keyed-rows.ts';
 import { connectTreeKeys } from './tree-keys.ts';
@@ -10,7 +10,7 @@ import { connectTreeKeys } from './tree-keys.ts';
 /** The sidebar's tree of the folders that the user has added. */
 export function createFolderTree(
   { actions, state }: Pick<WorkspaceContext, 'actions' | 'state'>,
-  deps: { folderTree: HTMLElement | null },
+  deps: Pick<FoldersDependencies, '$' | 'folderTree'>,
   library: FolderParts,
 ): Pick<FolderParts, 'renderFolderTree' | 'toggleFolder'> {
   const { workspace } = state;
@@ -28,10 +28,15 @@ export function createFolderTree(
   function renderFolderTree(): void {
     const { folderTree } = deps;
     if (folderTree) drawTree(folderTree);
-    const invitation = deps.$('#first-folder');
-    if (invitation) invitation.hidden = workspace.addedFolders.length > 0 || workspace.showingToRevise;
+    inviteNewUser();
     actions.renderFavorites();
     library.ensureFolderAssetCounts();
+  }
+
+  /** Instead of an empty gallery. */
+  function inviteNewUser(): void {
+    const invitation = deps.$('#first-folder');
+    if (invitation) invitation.hidden = workspace.addedFolders.length > 0 || workspace.showingToRevise;
   }
 
   function drawTree(tree: HTMLElement): void {

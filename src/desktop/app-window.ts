@@ -31,6 +31,7 @@ export function createAppWindow(id: number, options: WindowOptions, dependencies
   let rules: NavigationRules | null = null;
   let page: BrowserPage | null = null;
   let placing: Promise<unknown> = Promise.resolve();
+  let beforeMinimizing: 'normal' | 'fullscreen' = 'normal';
   let isDestroyed = false;
 
   const end = () => {
@@ -84,7 +85,7 @@ export function createAppWindow(id: number, options: WindowOptions, dependencies
       .catch(() => {});
   };
   const bringUp = async (opened: BrowserPage) => {
-    if ((await opened.bounds()).state === 'minimized') await opened.setState('normal');
+    if ((await opened.bounds()).state === 'minimized') await opened.setState(beforeMinimizing);
     opened.activate();
   };
 
@@ -117,6 +118,7 @@ export function createAppWindow(id: number, options: WindowOptions, dependencies
     },
     focus: () => withPage(bringUp),
     minimize: () => {
+      if (!state.isMinimized) beforeMinimizing = state.isFullScreen ? 'fullscreen' : 'normal';
       state.isMinimized = true;
       withPage((opened) => opened.setState('minimized'));
     },

@@ -111,7 +111,7 @@ export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop
     const window = createMemoryWindow(control.windows.length + 1, windowOptions, focus);
     control.windows.push(window);
     window.on('closed', () => {
-      if (!open().some((other) => !other.isFerlaneWorker)) events.fire('window-all-closed');
+      if (open().length === 0) events.fire('window-all-closed');
     });
     return window;
   };

@@ -75,7 +75,7 @@ export function createMessageBoxes(
 async function fitBox(window: AppWindow, height: number, parent: AppWindow | undefined): Promise<void> {
   const outer = await window.bounds();
   const frame = Math.max(0, outer.height - Number(await window.evaluate('innerHeight')));
-  const wanted = { ...size, title: '', height: height + frame };
+  const wanted = { ...size, height: height + frame };
   const place = placed(wanted, parent ? await parent.bounds() : outer);
   window.withPage((page) => page.setBounds(place));
 }

@@ -94,6 +94,12 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
     const state: WindowState = windowState === 'minimized' || windowState === 'fullscreen' ? windowState : 'normal';
     return { x: left, y: top, width, height, state };
   };
+  /** The window manager takes its time. */
+  const untilNormal = async () => {
+    for (let tries = 0; tries < 20 && (await read()).state !== 'normal'; tries++) {
+      await new Promise((resolve) => setTimeout(resolve, 25));
+    }
+  };
 
   return {
     targetId,
@@ -123,7 +129,10 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
       }),
     setState: async (state) => {
       // Chromium changes from one special state to another only by way of the normal one.
-      if (state !== 'normal' && (await read()).state !== 'normal') await setWindow({ windowState: 'normal' });
+      if (state !== 'normal' && (await read()).state !== 'normal') {
+        await setWindow({ windowState: 'normal' });
+        await untilNormal();
+      }
       await setWindow({ windowState: state });
     },
     activate: () => protocol.tell('Target.activateTarget', { targetId }),

@@ -34,7 +34,7 @@ const quietFlags = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter',
+  '--disable-features=Translate,MediaRouter,PressAndHoldEscToExitBrowserFullscreen',
   '--disable-backgrounding-occluded-windows',
 ];
 

@@ -136,6 +136,9 @@ test('a message box answers by keyboard, by its close button, and holds its wind
   const answer = dialogs.messageBox({ ...options, checkboxLabel: 'Always' }, window);
   const box = await stage.page('box.html');
   await box.getByLabel('Always').check();
+  await until('a window as high as its text', () =>
+    box.evaluate(() => innerHeight === document.querySelector('main')?.offsetHeight),
+  );
   await parent.locator('button').click({ force: true });
   expect(await parent.evaluate('typeof clicked')).toBe('undefined');
   expect(stage.desktop.windows.all()).toEqual([window]);

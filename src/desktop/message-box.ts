@@ -73,11 +73,12 @@ export function createMessageBoxes(
 
 /** Makes the window as high as its text, in the middle of its parent. */
 async function fitBox(window: AppWindow, height: number, parent: AppWindow | undefined): Promise<void> {
-  const outer = await window.bounds();
-  const frame = Math.max(0, outer.height - Number(await window.evaluate('innerHeight')));
-  const wanted = { ...size, height: height + frame };
-  const place = placed(wanted, parent ? await parent.bounds() : outer);
-  window.withPage((page) => page.setBounds(place));
+  const area = await (parent ?? window).bounds();
+  // Its own place counts only once it has one.
+  await window.bounds();
+  const page = await window.page();
+  await page?.setBounds(placed({ width: size.width, height }, area));
+  await page?.setContentSize(size.width, height);
 }
 
 /** While the box is open its parent takes no input, and hands the focus on. */

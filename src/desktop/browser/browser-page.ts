@@ -27,6 +27,8 @@ export interface BrowserPage {
   /** Where the window stands, and whether it is minimised or fills the screen. */
   bounds(): Promise<Rectangle & { state: WindowState }>;
   setBounds(bounds: Partial<Rectangle>): Promise<void>;
+  /** The size of the page itself, without the window's frame. */
+  setContentSize(width: number, height: number): Promise<void>;
   setState(state: WindowState): Promise<void>;
   /** In front of other windows, with the focus. */
   activate(): void;
@@ -127,6 +129,10 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
         ...(width !== undefined && { width: Math.round(width) }),
         ...(height !== undefined && { height: Math.round(height) }),
       }),
+    setContentSize: async (width, height) => {
+      const { windowId } = await window;
+      await protocol.send('Browser.setContentsSize', { windowId, width, height });
+    },
     setState: async (state) => {
       // Chromium changes from one special state to another only by way of the normal one.
       if (state !== 'normal' && (await read()).state !== 'normal') {

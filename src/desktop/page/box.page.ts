@@ -4,7 +4,8 @@ import type { MessageBoxOptions } from '../message-box-options.ts';
 /** Shows one message box and tells the shell which button was chosen. */
 declare const desktopLink: PageLink;
 
-addEventListener('DOMContentLoaded', async () => {
+// Not before: the style sheet decides the height.
+addEventListener('load', async () => {
   const box = (await desktopLink.request('box.open', [])) as MessageBoxOptions;
   show(box);
   desktopLink.notify('box.ready', [document.querySelector('main')?.offsetHeight]);

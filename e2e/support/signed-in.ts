@@ -42,8 +42,8 @@ export async function openComputer(options: LocalServerOptions = {}): Promise<Co
     start,
     openWorkspace: async (more) => {
       const program = await start(more);
-      const first = await Promise.race([program.page(LOGIN), program.page(WORKSPACE)]);
-      if (first.url().includes(LOGIN)) await signIn(first).catch(() => {});
+      const signedIn = program.page(LOGIN).then((login) => signIn(login));
+      await Promise.race([signedIn.catch(() => {}), program.page(WORKSPACE)]);
       const page = await program.page(WORKSPACE);
       await page.waitForSelector('html[data-renderer-ready=true]', { state: 'attached' });
       return { program, page };
@@ -60,5 +60,7 @@ export async function openComputer(options: LocalServerOptions = {}): Promise<Co
 export async function signIn(page: Page, account: { email: string; password: string } = demoAccount): Promise<void> {
   await page.fill('input[type=email]', account.email, { timeout: 5000 });
   await page.fill('input[type=password]', account.password);
+  // A form whose button is off ignores Enter: it is while the page asks for the account's state.
+  await page.waitForSelector('#log-in:not([disabled])');
   await page.keyboard.press('Enter');
 }

@@ -33,7 +33,6 @@ export interface SilentCopies {
 export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Dependencies): SilentCopies {
   const builds = new Map<string, Promise<UploadCopy>>();
   const stopping = new AbortController();
-  const startedAt = Date.now();
 
   const build = async (key: string, path: string, fingerprint: string): Promise<UploadCopy> => {
     const cached = await readCached(join(folder, key), path, fingerprint);
@@ -52,14 +51,12 @@ export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Depend
     }
   };
 
-  /** Folders of a build that a killed program left behind are older than this process. */
-  const isLeftover = async (name: string) =>
-    name.includes(BUILDING) && (await stat(join(folder, name))).mtimeMs < startedAt;
-
   const isUnused = async (name: string, retained: ReadonlySet<string>) => {
-    if (name.includes(BUILDING)) return isLeftover(name);
+    const [key = ''] = name.split(BUILDING);
+    // A killed program has left a half-made copy that nobody makes now.
+    if (key !== name) return !builds.has(key);
     const { sourcePath } = await readManifest(join(folder, name));
-    if (builds.has(name)) return false;
+    if (builds.has(key)) return false;
     return typeof sourcePath !== 'string' || !retained.has(resolve(sourcePath));
   };
 

@@ -1,0 +1,63 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { createMemoryDesktop } from '../../desktop/memory.ts';
+import { createHeartbeat } from './heartbeat.ts';
+import { createPrepareWorkspace } from './prepare-workspace.ts';
+import { showStartUpFailure } from './start-up-failure.ts';
+
+const disk = vi.hoisted(() => ({ megabytes: 0 }));
+vi.mock('./free-space.ts', () => ({ freeMegabytes: async () => disk.megabytes }));
+
+test.each([
+  ['en-US', 'en', 800, 'Error: disk I/O error\nAvailable disk space: 800 MB.\nDisk space is low.'],
+  ['de-DE', 'en', 1024, /Fehler: disk I\/O error\n[^\n]* 1024 MB\.\n\n/],
+  ['de-DE', 'es', 1024, /disk I\/O error\nEspacio disponible/],
+])('a failed start is told in the language of a %s system set to %s', async (locale, language, megabytes, expected) => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  const desktop = createMemoryDesktop({ locale });
+  disk.megabytes = megabytes;
+  const databasePath = join(tmpdir(), 'ferlane.sqlite');
+  await showStartUpFailure(desktop, { error: new Error('disk I/O error'), databasePath, language });
+  const [box] = desktop.control.errorBoxes;
+  expect(box?.content).toMatch(expected);
+  expect(box?.content).toContain(databasePath);
+});
+
+const paths = { modelDirectory: '/model', analyticsFile: '/analytics', embeddingsSeedFile: '/seed' };
+
+test.each([
+  ['installed earlier, offline now', paths, 'failed', ['network'], { ready: true }],
+  ['missing, offline', { ...paths, analyticsFile: null }, 'failed', ['network'], { ready: false, error: 'network' }],
+  ['damaged', { ...paths, modelDirectory: null }, 'partial', ['bad-download'], { ready: false, error: 'verify' }],
+  ['not set up', { ...paths, modelDirectory: null }, 'disabled', [], { ready: false, error: 'disabled' }],
+])('dictionaries %s', async (_, found, status, codes, expected) => {
+  const report = vi.fn();
+  const prepare = createPrepareWorkspace({
+    sync: {
+      sync: async ({ onProgress } = {}) => {
+        onProgress?.({ slot: 'model', label: 'Keyword model', doneBytes: 1, totalBytes: 2, percent: 50 });
+        return { status, changed: [], errors: codes.map((code) => ({ slot: null, code, message: '' })) } as never;
+      },
+    },
+    dictionaryPaths: () => found,
+  });
+  expect(await prepare({ report })).toEqual(expected);
+  expect(report).toHaveBeenCalledWith({ label: 'Keyword model', percent: 50 });
+});
+
+test('the start and every later sign-in send one heartbeat, but not while offline', () => {
+  const server = { isOnline: true };
+  const generationRequest = vi.fn(async () => {});
+  const { accountChanged, start } = createHeartbeat({ isOnline: () => server.isOnline, generationRequest });
+  const sentAfter = (work: () => void) => {
+    generationRequest.mockClear();
+    work();
+    return generationRequest.mock.calls.length;
+  };
+  const [signedIn, signedOut] = [true, false].map((authenticated) => () => accountChanged({ authenticated }));
+  const steps = [signedIn, start, signedIn, signedOut, signedIn] as (() => void)[];
+  expect(steps.map(sentAfter)).toEqual([0, 1, 0, 0, 1]);
+  server.isOnline = false;
+  expect(sentAfter(start)).toBe(0);
+});

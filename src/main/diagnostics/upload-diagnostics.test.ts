@@ -13,11 +13,11 @@ test('a failed attempt is kept with its first event and the newest 159', () => {
   const diagnostics = createUploadDiagnostics({ logger: silent, getStore: () => store });
   diagnostics.uploadLog('info', 'job.started', { jobId: 7, agency: 'Pond5', filename: 'Sea.jpg', retryCount: 1 });
   for (let step = 0; step < 200; step++) diagnostics.uploadLog('info', 'transfer.step', { jobId: 7, step });
-  diagnostics.uploadLog('error', 'job.failed', { jobId: 7, message: 'Sea.jpg was refused' });
+  diagnostics.uploadLog('error', 'job.failed', { jobId: 7, message: 'Sea.jpg was refused: Bearer 0123456789ab' });
   expect(stored).toHaveLength(1);
   expect(stored[0]?.events).toHaveLength(160);
   expect(stored[0]?.events[0]).toMatchObject({ event: 'job.started', details: { agency: 'Pond5', retryCount: 1 } });
-  expect(stored[0]?.events.at(-1)?.details).toEqual({ message: '[asset] was refused' });
+  expect(stored[0]?.events.at(-1)?.details).toEqual({ message: '[asset] was refused: Bearer [redacted]' });
 });
 
 test.each([

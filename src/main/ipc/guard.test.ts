@@ -45,6 +45,14 @@ test('only the main frame of the workspace page is answered, and only signed in'
   expect(quitApp).toHaveBeenCalledTimes(1);
 });
 
+test('a notice that fails is a warning', async () => {
+  const { control, from, markInspectorReady } = serve({ value: true });
+  const warn = vi.spyOn(console, 'warn').mockImplementationOnce(() => {});
+  markInspectorReady.mockRejectedValue(new Error('The window has gone.'));
+  control.notify(from(page), 'markInspectorReady');
+  await vi.waitFor(() => expect(warn.mock.calls[0]?.[1]).toBe('The window has gone.'));
+});
+
 test("a handler's error is observed and reaches the page with its own message", async () => {
   const { control, from, quitApp, onHandlerError } = serve({ value: true });
   quitApp.mockImplementation(() => {

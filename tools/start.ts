@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { errorText } from '../src/shared/values.ts';
 import { buildProgram } from './build.ts';
 import { startDisplay } from './display.ts';
 import { hasKeychain, startDevelopmentKeychain } from './keychain.ts';
@@ -51,8 +52,14 @@ async function startOwnDisplay() {
   return display;
 }
 
-function startOwnKeychain() {
-  console.log('There is no keychain service here: the program gets one of its own, beside its profile.');
+async function startOwnKeychain() {
   const configuration = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
-  return startDevelopmentKeychain(join(configuration, 'Ferlane development keychain'));
+  try {
+    const keychain = await startDevelopmentKeychain(join(configuration, 'Ferlane development keychain'));
+    console.log('There is no keychain service here: the program gets one of its own, beside its profile.');
+    return keychain;
+  } catch (error) {
+    console.log(`There is no keychain service here, and without one nobody can sign in: ${errorText(error)}`);
+    return null;
+  }
 }

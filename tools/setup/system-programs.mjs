@@ -4,7 +4,10 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** Any of `names` will do. `for`: what does not work without it. `required`: nothing works without it. */
+/**
+ * Any of `names` will do. `for`: what does not work without it. `required`: nothing works without it.
+ * `everywhere`: not only Linux needs it.
+ */
 const programs = [
   { names: ['python3'], debian: 'python3', for: 'building the database package', tools: 'all', required: true },
   { names: ['make'], debian: 'make', for: 'building the database package', tools: 'all', required: true },
@@ -21,18 +24,25 @@ const programs = [
     debian: 'libimage-exiftool-perl',
     for: 'reading the metadata of many files quickly',
     tools: 'all',
+    everywhere: true,
   },
-  { names: ['ffmpeg'], debian: 'ffmpeg', for: 'pictures and playback of videos', tools: 'all' },
-  { names: ['gs'], debian: 'ghostscript', for: 'pictures of EPS and Illustrator files', tools: 'all' },
+  { names: ['ffmpeg'], debian: 'ffmpeg', for: 'pictures and playback of videos', tools: 'all', everywhere: true },
+  {
+    names: ['gs', 'gswin64c'],
+    debian: 'ghostscript',
+    for: 'pictures of EPS and Illustrator files',
+    tools: 'all',
+    everywhere: true,
+  },
   { names: ['zenity', 'kdialog'], debian: 'zenity', for: 'choosing folders and files', tools: 'all' },
   { names: ['Xvfb'], debian: 'xvfb', for: 'windows on a machine without a display', tools: 'headless' },
   { names: ['openbox'], debian: 'openbox', for: 'windows on a machine without a display', tools: 'headless' },
-  { names: ['dbus-run-session'], debian: 'dbus-daemon', for: 'a keychain on a machine without one', tools: 'headless' },
+  { names: ['dbus-daemon'], debian: 'dbus-daemon', for: 'a keychain on a machine without one', tools: 'keychain' },
   {
     names: ['gnome-keyring-daemon'],
     debian: 'gnome-keyring',
     for: 'a keychain on a machine without one',
-    tools: 'headless',
+    tools: 'keychain',
   },
   { names: ['heif-enc'], debian: 'libheif-examples', for: 'the tests with HEIC photos', tools: 'test' },
   { names: ['unzip'], debian: 'unzip', for: 'the tests of ZIP archives', tools: 'test' },
@@ -41,7 +51,7 @@ const programs = [
 
 /** Answers false when something is missing without which nothing works. */
 export function ensureSystemPrograms(tool) {
-  if (process.platform === 'win32' || process.platform === 'darwin') return reportElsewhere(tool);
+  if (process.platform === 'win32' || process.platform === 'darwin') return reportElsewhere();
   const missing = missingFor(tool);
   if (missing.length === 0) return true;
   const packages = missing.flatMap(({ debian }) => debian.split(' '));
@@ -56,15 +66,18 @@ export function ensureSystemPrograms(tool) {
 }
 
 function missingFor(tool) {
-  const isHeadless = tool === 'test' || tool === 'bench' || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
-  const wanted = new Set(['all', tool, ...(isHeadless ? ['headless'] : []), ...(tool === 'bench' ? ['test'] : [])]);
+  const { DISPLAY, WAYLAND_DISPLAY, DBUS_SESSION_BUS_ADDRESS } = process.env;
+  const wanted = new Set(['all']);
+  if (tool !== 'start') wanted.add('test');
+  if (tool !== 'start' || !(DISPLAY || WAYLAND_DISPLAY)) wanted.add('headless');
+  if (tool !== 'start' || !DBUS_SESSION_BUS_ADDRESS) wanted.add('keychain');
   return programs.filter(({ names, tools }) => wanted.has(tools) && !names.some(isOnPath));
 }
 
 const isOnPath = (name) =>
   `${process.env.PATH ?? ''}${delimiter}/usr/sbin`
     .split(delimiter)
-    .some((folder) => folder && existsSync(join(folder, name)));
+    .some((folder) => folder && ['', '.exe'].some((ending) => existsSync(join(folder, name + ending))));
 
 function install(packages) {
   console.log(`Installing ${packages.join(', ')}…`);
@@ -86,8 +99,7 @@ function report(missing) {
   return !missing.some(({ required }) => required);
 }
 
-/** Where programs lie in folders of their own, each is looked for when it is needed. */
-function reportElsewhere(tool) {
-  if (tool === 'test') report(programs.filter(({ names, tools }) => tools === 'all' && !names.some(isOnPath)));
-  return true;
+/** Browsers lie in folders of their own there: the program looks for one when it starts. */
+function reportElsewhere() {
+  return report(programs.filter(({ names, everywhere }) => everywhere && !names.some(isOnPath)));
 }

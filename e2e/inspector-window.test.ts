@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -22,7 +23,7 @@ const titles = (page: Page) =>
     return Object.fromEntries(assets.map(({ name, metadata }) => [name, metadata?.title]));
   }, folder);
 
-test('closing either window keeps what was being typed, and a new file name reaches the gallery', async () => {
+test('closing either window or the program keeps what was being typed, and a new file name reaches the gallery', async () => {
   const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#468' } }).jpeg();
   for (const name of ['one.jpg', 'two.jpg']) await picture.clone().toFile(join(folder, name));
   computer = await openComputer();
@@ -61,4 +62,11 @@ test('closing either window keeps what was being typed, and a new file name reac
     'one.jpg': 'Typed as the inspector closed',
     'renamed.jpg': 'Typed as the workspace closed',
   });
+
+  await again.page.locator('.asset-card[data-asset-name="one.jpg"]').click();
+  await again.page.locator('#title-input').fill('Typed as the program quit');
+  again.page.evaluate(() => ferlane.quitApp()).catch(() => {});
+  await again.program.ended;
+  const written = execFileSync('exiftool', ['-s3', '-XMP:Title', join(folder, 'one.jpg')], { encoding: 'utf8' });
+  expect(written).toBe('Typed as the program quit\n');
 });

@@ -21,10 +21,11 @@ const KEYWORDS = 8000;
 export async function keywordData(folder = FOLDER): Promise<string> {
   if (existsSync(folder)) return folder;
   console.log('Making the keyword data for development…');
-  const unfinished = `${folder}.unfinished`;
-  rmSync(unfinished, { recursive: true, force: true });
+  const unfinished = `${folder}.${process.pid}`;
   await makeKeywordData(unfinished);
-  renameSync(unfinished, folder);
+  // Tests that start together may make them together.
+  if (existsSync(folder)) rmSync(unfinished, { recursive: true });
+  else renameSync(unfinished, folder);
   return folder;
 }
 

@@ -38,9 +38,10 @@ function start({ app, windows }: Desktop): void {
   const defaultProfile = join(app.folder('appData'), app.name());
   app.setName('Ferlane');
   const { path: userData } = migrateProfile(app, defaultProfile);
+  const ownWindows = () => windows.all().filter(({ isFerlaneWorker }) => !isFerlaneWorker);
   const instance = claimSingleInstance({
     app,
-    getWindows: () => windows.all().filter(({ isFerlaneWorker }) => !isFerlaneWorker),
+    getWindows: ownWindows,
     activate: () => void services.accountWindows.activate(),
   });
   if (!instance.primary) return;
@@ -56,6 +57,8 @@ function start({ app, windows }: Desktop): void {
 
   shutdown.install({
     userData,
+    windows: ownWindows,
+    pendingSaves: media.assets.pendingFileWork,
     stop: () => {
       media.previews.stopProcesses();
       silentCopies.stop();

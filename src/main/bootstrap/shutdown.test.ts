@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { createMemoryDesktop } from '../../desktop/memory.ts';
 import { createShutdown } from './shutdown.ts';
 
 test('quitting ends work in order and in bounded time, whatever fails or hangs', async () => {
@@ -13,6 +14,8 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
   let request: (event: { cancel(): void }) => void = () => {};
   const cancel = vi.fn();
   const quit = vi.fn(() => request({ cancel }));
+  const window = createMemoryDesktop().windows.create({ width: 1, height: 1, title: '' });
+  window.on('closed', () => steps.push('window closed'));
   const shutdown = createShutdown({
     on: (_name, listener) => {
       request = listener as typeof request;
@@ -22,6 +25,11 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
   });
   shutdown.install({
     userData,
+    windows: () => [
+      window,
+      { on: () => () => {}, close: () => {}, destroy: () => steps.push('frozen window destroyed') },
+    ],
+    pendingSaves: () => [new Promise<void>((resolve) => setTimeout(resolve, 60_000)).then(() => steps.push('saved'))],
     stop: () => steps.push('stop'),
     pendingPreviews: () => [new Promise(() => {})],
     pendingUploads: () => [new Promise(() => {})],
@@ -37,12 +45,14 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
   request({ cancel });
   expect(shutdown.isShuttingDown()).toBe(true);
   expect(cancel).toHaveBeenCalledTimes(2);
-  await vi.advanceTimersByTimeAsync(6400);
-  expect(steps).toEqual(['stop']);
+  await vi.advanceTimersByTimeAsync(5000);
+  await vi.waitFor(() => expect(steps).toEqual(['window closed', 'frozen window destroyed', 'stop']));
+  await vi.advanceTimersByTimeAsync(66_400);
+  expect(steps.splice(0)).toEqual(['window closed', 'frozen window destroyed', 'stop', 'saved']);
   await vi.advanceTimersByTimeAsync(200);
   vi.useRealTimers();
   await vi.waitFor(() => expect(quit).toHaveBeenCalledTimes(1));
   expect(cancel).toHaveBeenCalledTimes(2);
-  expect(steps).toEqual(['stop', 'keywords', 'library']);
+  expect(steps).toEqual(['keywords', 'library']);
   expect(readdirSync(userData)).toEqual(['dictionaries']);
 });

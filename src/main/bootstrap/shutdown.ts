@@ -1,15 +1,23 @@
 import { rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { DesktopApp } from '../../desktop/types.ts';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { DesktopApp, DesktopWindow } from '../../desktop/types.ts';
 import { errorText } from '../../shared/values.ts';
 
+const WINDOWS_MS = 5000;
+/** Thousands of files may be waiting for their new titles. */
+const SAVES_MS = 5 * 60_000;
 const PREVIEWS_MS = 1500;
 const UPLOADS_MS = 5000;
 
 /** What the shutdown stops, waits for and closes, in this order. */
 export interface ShutdownWork {
   userData: string;
+  /** The program's own windows: their pages save what is still being typed as they close. */
+  windows(): Pick<DesktopWindow, 'on' | 'close' | 'destroy'>[];
+  /** Saves under way with their file writes, renames and moves. */
+  pendingSaves(): Promise<unknown>[];
   /** Stops timers, transfers, conversions and checks; none of it waits. */
   stop(): void;
   pendingPreviews(): Promise<unknown>[];
@@ -47,8 +55,11 @@ export function createShutdown(app: Pick<DesktopApp, 'on' | 'quit'>): Shutdown {
   };
 }
 
-async function cleanUp({ userData, stop, pendingPreviews, pendingUploads, close }: ShutdownWork): Promise<void> {
+async function cleanUp(work: ShutdownWork): Promise<void> {
+  const { userData, stop, pendingPreviews, pendingUploads, close } = work;
+  await closeWindows(work.windows());
   attempt(stop);
+  await settledWithin(work.pendingSaves(), SAVES_MS);
   await settledWithin(pendingPreviews(), PREVIEWS_MS);
   await settledWithin(pendingUploads(), UPLOADS_MS);
   for (const step of close) attempt(step);
@@ -61,6 +72,16 @@ async function cleanUp({ userData, stop, pendingPreviews, pendingUploads, close 
   await rm(join(userData, 'video-playback'), { recursive: true, force: true }).catch((error) =>
     console.warn('Unable to clear video-playback on quit:', errorText(error)),
   );
+}
+
+/** A page that does not let its window go has lost its say. */
+async function closeWindows(windows: ReturnType<ShutdownWork['windows']>): Promise<void> {
+  const closed = windows.map((window) => new Promise<void>((resolve) => void window.on('closed', resolve)));
+  for (const window of windows) window.close();
+  await settledWithin(closed, WINDOWS_MS);
+  for (const window of windows) window.destroy();
+  // The pages' last messages are still on their way to the services.
+  await nextTurn();
 }
 
 async function settledWithin(work: Promise<unknown>[], limitMs: number): Promise<void> {

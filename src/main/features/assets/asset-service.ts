@@ -50,6 +50,8 @@ export interface AssetService {
   inspectAsset(path: unknown): Promise<AssetRecord | null>;
   /** Puts renames and moves right that a killed program left unfinished. Call it once the library is open. */
   settleInterruptedMoves(): Promise<void>;
+  /** Saves, renames and moves under way, with what they write into files. */
+  pendingFileWork(): Promise<unknown>[];
   /** Ends the background checks of sound tracks for good. */
   stopAudioChecks(): void;
   findVectorPreviewCompanions: typeof companions.findVectorPreviewCompanions;
@@ -139,6 +141,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     },
     inspectAsset,
     settleInterruptedMoves: journal.settle,
+    pendingFileWork: turns.pending,
     stopAudioChecks: audioQueue.stop,
     findVectorPreviewCompanions: companions.findVectorPreviewCompanions,
     vectorCompanionFields: companions.vectorCompanionFields,

@@ -8,6 +8,8 @@ import { stemOf } from '../../../platform/file-names.ts';
  */
 export interface FileTurns {
   run<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
+  /** All turns under way and waiting; none of them rejects. */
+  pending(): Promise<unknown>[];
   /** Notes moves of this program, so that work that still names the old path finds the file. */
   noteMoves(moves: readonly FileMove[]): void;
   /** Notes that this program has changed the file. */
@@ -34,6 +36,7 @@ export function createFileTurns(): FileTurns {
       for (const key of keys) lastTurns.set(key, settled);
       return result;
     },
+    pending: () => [...lastTurns.values()],
     noteMoves(moves) {
       for (const { from, to } of moves) {
         newPaths.delete(to);

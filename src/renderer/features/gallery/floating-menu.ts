@@ -89,7 +89,12 @@ function pressKey(menu: FloatingMenu, key: string): boolean {
     menu.close();
     return true;
   }
-  const items = [...menu.node.querySelectorAll<HTMLElement>('button:enabled')];
+  return moveThroughMenu(menu.node, key);
+}
+
+/** Moves the focus with the arrow keys, Home and End; answers whether the key was one of them. */
+export function moveThroughMenu(node: HTMLElement, key: string): boolean {
+  const items = [...node.querySelectorAll<HTMLElement>('button:enabled')];
   const next = STEPS[key]?.(items.indexOf(document.activeElement as HTMLElement), items.length);
   if (next !== undefined) items[next]?.focus({ preventScroll: true });
   return next !== undefined;

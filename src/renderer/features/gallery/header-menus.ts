@@ -1,5 +1,6 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
+import { moveThroughMenu } from './floating-menu.ts';
 import type { ViewControlsDependencies } from './view-controls.ts';
 
 /** The number of selected assets, and the sort and filter menus below their buttons. One menu is open at most. */
@@ -32,10 +33,12 @@ export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: V
 
   for (const [button, menu] of menus) {
     button.setAttribute('aria-haspopup', 'dialog');
-    button.addEventListener('click', () => {
+    button.addEventListener('click', ({ detail }) => {
       const isOpening = menu.hidden;
       if (isOpening && menu === filterMenu) actions.syncFilterMenu();
       show(isOpening ? menu : null);
+      // Opened with the keyboard, it goes on in the menu.
+      if (isOpening && detail === 0) menu.querySelector<HTMLElement>('[aria-pressed=true], summary')?.focus();
     });
     menu.addEventListener('click', (event) => {
       // An entry may be drawn anew by its own click and would then seem to lie outside.
@@ -49,9 +52,10 @@ export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: V
   });
   header.addEventListener('keydown', (event) => {
     const open = [...menus].find(([, menu]) => !menu.hidden);
-    if (event.key !== 'Escape' || !open) return;
+    if (!open || !(event.key === 'Escape' || (open[1] === sortMenu && moveThroughMenu(sortMenu, event.key)))) return;
     event.preventDefault();
     event.stopPropagation();
+    if (event.key !== 'Escape') return;
     show(null);
     open[0].focus();
   });

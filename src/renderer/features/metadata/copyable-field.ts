@@ -13,16 +13,18 @@ export function copyableField({ label, field, copyTitle }: CopyableField, contro
     'label',
     { className: 'field copyable-field', 'data-copy-field': field },
     element('span', { className: 'field-label-text' }, label),
-    copyButton(field, copyTitle),
+    // The first control inside is the one that the label names.
     control,
+    copyButton(field, copyTitle),
   );
 }
 
+/** The Tab key passes it by, from field to field; the photo's own menu copies the same. */
 export function copyButton(field: string, title: string): HTMLButtonElement {
   const className = 'icon-btn field-copy-button';
   return element(
     'button',
-    { type: 'button', className, 'data-copy-field-button': field, title, 'aria-label': title },
+    { type: 'button', className, tabIndex: -1, 'data-copy-field-button': field, title, 'aria-label': title },
     '⧉',
   );
 }

@@ -2,8 +2,9 @@ const droppedField =
   /password|secret|token|authorization|user|credential|filename|remoteName|temporaryName|path|directory|host|url|email|jobId|fingerprint/i;
 const mediaEnding = /\.(jpe?g|png|tiff?|eps|ai|svg|mp4|mov|m4v|zip|part)\b/i;
 
+// The lengths are those that addresses and file names can have: without them long text takes seconds.
 const rules: { where?: RegExp; what: RegExp; replacement: string }[] = [
-  { where: /@/, what: /\b[\w.+-]+@[\w.-]+\.[A-Za-z]{2,}\b/g, replacement: '[email]' },
+  { where: /@/, what: /\b[\w.+-]{1,64}@[\w.-]{1,255}\.[A-Za-z]{2,}\b/g, replacement: '[email]' },
   { where: /:\/\//, what: /\bhttps?:\/\/[^\s"'<>]+/gi, replacement: '[url]' },
   // A blank belongs to a Windows path while another backslash follows on the same line.
   { what: /\b[A-Za-z]:\\(?:[^\s"'<>:]|[^\S\n]+(?=[^"'<>:\n]*\\))*/g, replacement: '[path]' },
@@ -11,7 +12,7 @@ const rules: { where?: RegExp; what: RegExp; replacement: string }[] = [
   { what: /\b\d{1,3}(?:\.\d{1,3}){3}\b/g, replacement: '[address]' },
   {
     where: mediaEnding,
-    what: /\b[^\s"'<>/\\:]+\.(?:jpe?g|png|tiff?|eps|ai|svg|mp4|mov|m4v|zip|part)\b/gi,
+    what: /\b[^\s"'<>/\\:]{1,255}\.(?:jpe?g|png|tiff?|eps|ai|svg|mp4|mov|m4v|zip|part)\b/gi,
     replacement: '[asset]',
   },
 ];

@@ -11,7 +11,7 @@ const textRules: [RegExp, string][] = [
     `$1$2=${REDACTED}`,
   ],
 ];
-const addressCredentials = /\b([a-z][a-z0-9+.-]*:\/\/)[^/\s:@]+:[^@\s/]+@/gi;
+const addressCredentials = /\b([a-z][a-z0-9+.-]{0,40}:\/\/)[^/\s:@]+:[^@\s/]+@/gi;
 
 /** The text without credentials; file names and paths stay. */
 export function redactText(text: unknown): string {

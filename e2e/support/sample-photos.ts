@@ -140,6 +140,7 @@ async function paintedPhoto(name: string, { width, height, layers }: Scene): Pro
   const [columns, rows] = [width / 2, height / 2];
   const picture = await sharp(paint(layers, columns, rows), { raw: { width: columns, height: rows, channels: 3 } })
     .resize(width, height)
+    .blur(0.9)
     .jpeg({ quality: 88 })
     .toBuffer();
   const unfinished = `${file}.${process.pid}`;

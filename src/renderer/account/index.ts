@@ -42,7 +42,11 @@ form.addEventListener('submit', (event) => {
   password.value = '';
   const answer = account.login(credentials);
   credentials.password = '';
-  void follow(answer).then(() => password.focus());
+  message.classList.remove('failed');
+  void follow(answer).then(() => {
+    message.classList.toggle('failed', !loginView.hidden);
+    password.focus();
+  });
 });
 retry.addEventListener('click', () => follow(account.retry()));
 tryAgain.addEventListener('click', () => ignore(account.retryDictionaries()));

@@ -70,6 +70,7 @@ function render(status: UpdateStatus): void {
   install.hidden = !(phase === 'ready' || canRetryInstall);
   later.hidden = required || ['downloading', 'installing', 'installed'].includes(phase);
   texts.show(message, messageOf(status));
+  message.classList.toggle('failed', phase === 'error');
 }
 
 function messageOf({ phase, error, installMessage }: UpdateState): string {

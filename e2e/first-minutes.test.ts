@@ -54,7 +54,7 @@ test('a new user adds a folder, looks around, writes a title, moves files, and f
   page.on('pageerror', (error) => complaints.push(error.message));
   const picture = (name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 
-  await page.click('#add-folder');
+  await page.click('#first-folder button');
   await page.getByText('15 assets · 14 images · 1 video').waitFor();
   await expect
     .poll(() =>

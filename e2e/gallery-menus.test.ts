@@ -28,6 +28,17 @@ test('photos get a colour group by keyboard, and the filter finds them again', a
   expect(stage.complaints).toEqual([]);
 });
 
+test('photos are sorted by keyboard', async () => {
+  stage = await openStage();
+  const { page } = stage;
+  const sort = page.locator('.header-actions .secondary').first();
+  await sort.press('Enter');
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  expect(await sort.textContent()).toBe('Sort: Name Z–A⌄');
+  expect(await sort.evaluate((node) => node === document.activeElement)).toBe(true);
+  expect(await page.locator('.asset-card').first().getAttribute('data-asset-name')).toBe('winter_stars_0007.jpg');
+});
+
 test('an asset’s menu stays inside the window, and gives the focus back', async () => {
   stage = await openStage({ width: 1120, height: 720 });
   const { page } = stage;

@@ -83,10 +83,27 @@ test('the preview key opens and closes the active photo, and types a blank in a 
   expect(await viewer.locator('.original-name').textContent()).toBe(stage.library.assets[1]?.name);
   await page.keyboard.press('Space');
   await expect.poll(() => viewer.isVisible()).toBe(false);
-  expect(await viewer.locator('*').count()).toBe(0);
+  await expect.poll(() => viewer.locator('*').count()).toBe(0);
   await page.locator('#location-input').fill('Faro');
   await page.keyboard.press('Space');
   expect([await page.locator('#location-input').inputValue(), await viewer.isVisible()]).toEqual(['Faro ', false]);
+});
+
+test('a label leads to its own field, the Tab key from field to field, and an arrow key to the keywords', async () => {
+  const page = await open();
+  const focused = () => page.evaluate(() => document.activeElement?.id);
+  await page.locator('.field-label-text', { hasText: 'Location' }).click();
+  expect(await focused()).toBe('location-input');
+  const next = ['editorial-input', 'illustration-input', 'keyword-entry-input', 'releases-input'];
+  for (const id of next) {
+    await page.keyboard.press('Tab');
+    expect(await focused()).toBe(id);
+  }
+  const keywords = page.locator('.keyword');
+  const count = await keywords.count();
+  await page.locator('#keyword-entry-input').focus();
+  for (const key of ['ArrowLeft', 'ArrowLeft', 'Enter', 'ArrowRight']) await page.keyboard.press(key);
+  expect([await keywords.count(), await focused()]).toEqual([count - 1, 'keyword-entry-input']);
 });
 
 test('the detached studio takes the form apart and puts it together again', async () => {

@@ -8,14 +8,21 @@ export interface KeywordChips {
   onRemove(keyword: string): void;
 }
 
-/** A chip for each keyword, and a divider after those that weigh most. */
+/**
+ * A chip for each keyword, and a divider after those that weigh most. The Tab key passes fifty of them by;
+ * the arrow keys lead from the empty field into them.
+ */
 export function keywordChips({ keywords, removeTitle, onRemove }: KeywordChips): HTMLElement[] {
   const chips = keywords.map((keyword) =>
     element(
       'span',
       { className: 'keyword' },
       ownWords(keyword),
-      element('button', { type: 'button', title: removeTitle, onclick: () => onRemove(keyword) }, '×'),
+      element(
+        'button',
+        { type: 'button', tabIndex: -1, title: removeTitle, onclick: () => onRemove(keyword), onkeydown: walk },
+        '×',
+      ),
     ),
   );
   if (chips.length > PRIORITY_KEYWORDS) {
@@ -41,6 +48,7 @@ export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTM
     'aria-label': label,
   });
   input.addEventListener('keydown', (event) => {
+    if (!input.value) walk(event);
     if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
     event.preventDefault();
     onEnter(input.value);
@@ -49,6 +57,17 @@ export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTM
     if (input.value.trim()) onEnter(input.value);
   });
   return input;
+}
+
+/** Steps among the chips and the field behind them. */
+function walk(event: KeyboardEvent): void {
+  const { key, target } = event;
+  const hasModifier = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey;
+  if (hasModifier || !(target instanceof HTMLElement) || !(key === 'ArrowLeft' || key === 'ArrowRight')) return;
+  const stops = target.closest('.keyword-editor')?.querySelectorAll<HTMLElement>('.keyword button, .add-keyword') ?? [];
+  const next = [...stops].indexOf(target) + (key === 'ArrowLeft' ? -1 : 1);
+  event.preventDefault();
+  stops[next]?.focus();
 }
 
 /** The number beside the field's label, which says when it is not what agencies ask for. */

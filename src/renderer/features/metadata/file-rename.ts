@@ -83,8 +83,10 @@ export function createFileRename(
       const moves = await moveFile(asset, stem, ui('Unable to rename file'));
       const [own] = moves;
       if (!own) return;
-      await followFile(moves, own.to);
+      // Reading a large folder again takes seconds; the new name is true already.
+      actions.renderInspector();
       deps.showUndoToast(ui`Renamed to ${fileName(own.to)}`, () => undo(own.to, oldName), UNDO_MS);
+      await followFile(moves, own.to);
     } catch (error) {
       const reason = errorText(error);
       deps.showMoveToast(REFUSED_NAME.test(reason) ? ILLEGAL : reason);

@@ -16,10 +16,14 @@ interface PlacedFolder {
 /** The folder trees of the sidebar. */
 export function createFolderCollections({ db }: LibraryContext): FolderCollectionOperations {
   const clear = db.prepare<[collection: string]>('DELETE FROM folder_collections WHERE collection = ?');
+  // A folder has one parent for all collections: one that stands at the top here may lie in a folder elsewhere.
   const saveFolder = db.prepare<PlacedFolder & { now: string }>(`
     INSERT INTO folders (path, name, parent_path, updated_at) VALUES (@path, @name, @parentPath, @now)
-    ON CONFLICT DO UPDATE SET name = excluded.name, parent_path = excluded.parent_path,
+    ON CONFLICT DO UPDATE SET name = excluded.name, parent_path = COALESCE(excluded.parent_path, parent_path),
       updated_at = excluded.updated_at`);
+  const takeOut = db.prepare<{ path: string; collection: string }>(`
+    UPDATE folders SET parent_path = NULL WHERE path = @path
+      AND parent_path IN (SELECT folder_path FROM folder_collections WHERE collection = @collection)`);
   const link = db.prepare<[collection: string, path: string, position: number]>(
     'INSERT INTO folder_collections (collection, folder_path, position) VALUES (?, ?, ?)',
   );
@@ -35,10 +39,12 @@ export function createFolderCollections({ db }: LibraryContext): FolderCollectio
       const now = new Date().toISOString();
       inOneCommit(db, () => {
         clear.run(collection);
-        for (const folder of placedFolders(folders)) {
+        const placed = placedFolders(folders);
+        for (const folder of placed) {
           saveFolder.run({ ...folder, now });
           link.run(collection, folder.path, folder.position);
         }
+        for (const { path, parentPath } of placed) if (parentPath === null) takeOut.run({ path, collection });
       });
       return true;
     },

@@ -39,6 +39,16 @@ describe('folder collections', () => {
     expect(test.db.prepare('SELECT path FROM folders WHERE available = 0').pluck().all()).toEqual(['/a']);
   });
 
+  it('keep their trees whatever another one holds', () => {
+    const tree = [folder('/a', folder('/a/1'))];
+    test.library.saveFolderCollection('added', tree);
+    test.library.saveFolderCollection('working', [folder('/a/1')]);
+    expect(test.library.getFolderCollection('added')).toEqual(tree);
+    expect(test.library.getFolderCollection('working')).toEqual([folder('/a/1')]);
+    test.library.saveFolderCollection('added', [folder('/a'), folder('/a/1')]);
+    expect(test.library.getFolderCollection('added')).toEqual([folder('/a'), folder('/a/1')]);
+  });
+
   it('survive folders that name each other as parent', () => {
     test.library.saveFolderCollection('added', [folder('/a', folder('/b')), folder('/c')]);
     test.library.saveFolderCollection('working', [folder('/b', folder('/a'))]);

@@ -56,7 +56,8 @@ it('removes an agency only when no upload needs it', () => {
   test.reopen();
   expect(test.library.agencyNames).not.toContain('My FTP');
   expect(test.db.prepare(`SELECT count(*) FROM agencies WHERE id = 'my-ftp'`).pluck().get()).toBe(1);
-  expect(test.library.addCustomAgency('My FTP')).toBe(true);
+  expect(test.library.addCustomAgency('My ftp')).toBe(true);
+  expect(test.library.readAsset(path)?.delivery?.agencies).toMatchObject({ 'My ftp': 'To upload' });
 });
 
 describe('what an agency takes', () => {

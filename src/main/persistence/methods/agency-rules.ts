@@ -84,8 +84,9 @@ export function createAgencyRules(
 
 /** Every stored asset gets a record at the new agency; one from an earlier registration keeps what has happened. */
 function createRegistration(db: LibraryContext['db']) {
+  // The name left by an earlier registration may be written in other letters.
   const addAgency = db.prepare<[id: string, name: string]>(
-    'INSERT INTO agencies (id, name) VALUES (?, ?) ON CONFLICT DO NOTHING',
+    'INSERT INTO agencies (id, name) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET name = excluded.name',
   );
   const addInclusion = db.prepare<[id: string]>(
     'INSERT INTO agency_inclusion (agency_id) VALUES (?) ON CONFLICT DO NOTHING',

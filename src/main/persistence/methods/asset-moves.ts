@@ -3,6 +3,7 @@ import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { createHandover } from '../database/handover.ts';
 import { extensionOf } from '../database/row-mappers.ts';
+import type { AssetRow } from '../database/rows.ts';
 import type { AssetRecordOperations } from '../operations.ts';
 
 /** Everything of an asset but its folder, which its new path decides. */
@@ -21,10 +22,17 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
   const withdrawPermissions = db.prepare<[assetId: string]>(
     'UPDATE asset_agency_metadata SET allow_duplicate_upload = 0 WHERE asset_id = ? AND allow_duplicate_upload <> 0',
   );
+  const moveAlias = db.prepare<[to: string, from: string]>(
+    'UPDATE asset_path_aliases SET alias_path = ? WHERE alias_path = ?',
+  );
 
-  const move = (from: string, to: string): void => {
-    const record = store.at(from);
-    if (!record) return;
+  /** A copy without a record of its own goes on standing for the record of the other. */
+  const moveCopy = (from: string, to: string): void => {
+    store.removeAlias(to);
+    moveAlias.run(to, from);
+  };
+
+  const move = (record: AssetRow, to: string): void => {
     if (store.at(to)) throw new Error(`A database record already exists for ${basename(to)}.`);
     const id = store.newId(to);
     store.write({ ...record, id, source_path: to, original_filename: basename(to), extension: extensionOf(to) });
@@ -35,7 +43,11 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
   return {
     moveAssets(moves) {
       inOneCommit(db, () => {
-        for (const { from, to } of moves) move(from, to);
+        for (const { from, to } of moves) {
+          const record = store.at(from);
+          if (record) move(record, to);
+          else if (!store.at(to)) moveCopy(from, to);
+        }
       });
       return true;
     },

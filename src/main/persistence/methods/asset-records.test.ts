@@ -201,6 +201,30 @@ describe('a file found at another place', () => {
     expect(test.library.reconcileAssetPath(path, copy, {}, undefined, 'f')).toBe(false);
   });
 
+  it('is uploaded once to an agency that had it twice in its queue', () => {
+    register(sampleAsset());
+    test.addJob(path, 'Adobe Stock', 'waiting');
+    test.addJob(path, 'Pond5', 'waiting');
+    reconcile();
+    expect(test.db.prepare('SELECT agency_id FROM upload_jobs').pluck().all()).toEqual(['adobe-stock', 'pond5']);
+  });
+
+  it('has the size and time of its latest tags', () => {
+    register(sampleAsset(), copy);
+    const tagged = { size: 9, modified: '2026-06-01T00:00:00.000Z' };
+    test.library.saveFileStat(copy.path, tagged);
+    test.library.reconcileAssetPath(path, copy, {}, undefined, 'f');
+    expect(test.library.getAssetsUnderDirectory('/new')).toMatchObject([tagged]);
+  });
+
+  it('is still known at its first path when the copy there is renamed, until the contents differ', () => {
+    reconcile();
+    test.library.moveAssets([{ from: path, to: '/photos/b.jpg' }]);
+    expect([path, '/photos/b.jpg'].map(title)).toEqual([undefined, completeMetadata.title]);
+    register({ ...copy, ...named('Edited'), replaced: true });
+    expect(['/photos/b.jpg', copy.path].map(title)).toEqual([undefined, 'Edited']);
+  });
+
   it('leaves its first path free for a new file', () => {
     reconcile();
     const other = sampleAsset({ ...named('New file'), size: 3 });

@@ -14,9 +14,13 @@ export function createAssetRegistration(
   aliases: PathAliases,
   reader: AssetReader,
 ): Pick<AssetRecordOperations, 'registerAssets' | 'refreshTechnicalMetadata'> {
-  const forgetTables = ['asset_metadata', 'asset_keywords', 'asset_agency_metadata', 'asset_fingerprints'].map(
-    (table) => db.prepare<[assetId: string]>(`DELETE FROM ${table} WHERE asset_id = ?`),
-  );
+  const forget = [
+    'asset_metadata',
+    'asset_keywords',
+    'asset_agency_metadata',
+    'asset_fingerprints',
+    'asset_path_aliases',
+  ].map((table) => db.prepare<[assetId: string]>(`DELETE FROM ${table} WHERE asset_id = ?`));
 
   /**
    * Drops what belonged to the file that lay here before. The stored fingerprint told the two apart; once it is gone,
@@ -24,7 +28,7 @@ export function createAssetRegistration(
    */
   const forgetFormerFile = ({ id }: AssetRow): boolean => {
     if (!statements.getFingerprint.get(id)) return false;
-    for (const forget of forgetTables) forget.run(id);
+    for (const statement of forget) statement.run(id);
     return true;
   };
 

@@ -14,6 +14,12 @@ export function createPathReconciliation(
   aliases: PathAliases,
 ): Pick<FingerprintOperations, 'reconcileAssetPath'> {
   const absorb = createHandover(db, ['upload_jobs', 'asset_path_aliases']);
+  // Both files may have been queued for one agency, which needs the picture once.
+  const dropRepeatedJobs = db.prepare<{ id: string }>(`
+    DELETE FROM upload_jobs WHERE asset_id = @id AND stage IN ('planned', 'waiting') AND id <> (
+      SELECT id FROM upload_jobs AS job
+      WHERE asset_id = @id AND job.agency_id = upload_jobs.agency_id AND stage IN ('planned', 'waiting', 'uploading')
+      ORDER BY stage = 'uploading' DESC, id LIMIT 1)`);
 
   return {
     reconcileAssetPath(existingPath, asset, metadata, delivery, fingerprint, version = 1) {
@@ -21,11 +27,14 @@ export function createPathReconciliation(
       const scanned = store.at(asset.path);
       if (!existing || !scanned || existing.id === scanned.id || !fingerprint) return false;
       const { id } = existing;
-      const columns = { ...assetParams(asset), id };
+      // The file's tags may have been written since the scan looked at it.
+      const { file_size_bytes, modified_at } = scanned;
+      const columns = { ...assetParams(asset), id, file_size_bytes, modified_at };
 
       inOneCommit(db, () => {
         aliases.remember(existing, fingerprint);
         absorb(scanned.id, id);
+        dropRepeatedJobs.run({ id });
         store.write(columns, existing);
         store.replaceMetadata(id, metadata, Boolean(delivery?.metadataReady));
         for (const { agency, status, details } of deliveryEntries(delivery)) {
@@ -33,7 +42,6 @@ export function createPathReconciliation(
           const key = agencyId(agency);
           if (statements.getAgencyName.get(key)) statements.upsertAgency.run(agencyColumns(id, key, stored, details));
         }
-        const { file_size_bytes, modified_at } = columns;
         statements.upsertFingerprint.run({
           asset_id: id,
           fingerprint,

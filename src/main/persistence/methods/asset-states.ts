@@ -20,8 +20,11 @@ export function createAssetStates(
   eligibility: MediaEligibility,
 ): Pick<AssetRecordOperations, 'saveAssetState' | 'saveFileStat' | 'saveVideoAudioSilence'> {
   const { db, statements } = context;
-  const saveStat = db.prepare<[size: number | null, modified: string, id: string]>(
-    'UPDATE assets SET file_size_bytes = ?, modified_at = ? WHERE id = ?',
+  const saveStat = db.prepare<[size: number | null, modified: string, path: string]>(
+    'UPDATE assets SET file_size_bytes = ?, modified_at = ? WHERE source_path = ?',
+  );
+  const saveStatOfCopy = db.prepare<[size: number, modified: string, path: string]>(
+    'UPDATE asset_path_aliases SET file_size_bytes = ?, modified_at = ? WHERE alias_path = ?',
   );
   const saveSilence = db.prepare<[silent: number, id: string, size: number | null, modified: string | null]>(
     'UPDATE assets SET audio_silent = ? WHERE id = ? AND file_size_bytes IS ? AND modified_at IS ?',
@@ -45,8 +48,8 @@ export function createAssetStates(
     },
 
     saveFileStat(sourcePath, { size, modified }) {
-      const record = store.at(sourcePath);
-      if (record) saveStat.run(size || null, modified, record.id);
+      saveStat.run(size || null, modified, sourcePath);
+      saveStatOfCopy.run(size, modified, sourcePath);
     },
 
     saveVideoAudioSilence(asset, silent) {

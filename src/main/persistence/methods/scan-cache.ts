@@ -17,11 +17,14 @@ export function createScanCache(
     getCachedScanResult(asset, { allowStatOnly = false } = {}) {
       if (!asset.path) return null;
       const record = aliases.recordOf(asset);
-      const isOwn = record?.source_path === asset.path;
-      if (!record || !isSameFile(record, asset) || !(allowStatOnly || hasSameIndicators(record, asset))) {
-        if (!isOwn) store.removeAlias(asset.path);
+      if (!record) {
+        store.removeAlias(asset.path);
         return null;
       }
+      const isOwn = record.source_path === asset.path;
+      // A copy has been compared with its alias: the record holds the size and time of the other file.
+      if (isOwn && !isSameFile(record, asset)) return null;
+      if (!allowStatOnly && !hasSameIndicators(record, asset)) return null;
       if (isIncomplete(record, asset) || (isOwn && mayHoldProxySize(record))) return null;
       return { ...asset, ...(!isOwn && { id: record.id }), ...reader.details(record), detailsLoaded: true };
     },

@@ -104,6 +104,24 @@ describe('a file found in another folder', () => {
     expect(result?.assets[0]).toMatchObject({ id: from, metadata: { title: 'Typed' } });
   });
 
+  test('stays one asset with the first one, whichever of them is changed', async () => {
+    fixture.writesTags();
+    const { from, to, folder } = await relocate(copyFileSync);
+    await fixture.scan(folder);
+    const [first] = (await fixture.scan())?.assets ?? [];
+    expect(first).toMatchObject({
+      path: from,
+      metadata: { title: 'Stored' },
+      delivery: { agencies: { Shutterstock: 'Online' } },
+    });
+
+    const metadata = { title: 'Changed', category: 'Nature' };
+    await fixture.metadata.saveAssetMetadata(fixture.caller, { ...(first as AssetRecord), metadata });
+    expect(await fixture.assets.inspectAsset(fixture.caller, from)).toMatchObject({ metadata });
+    expect((await fixture.scan())?.assets).toMatchObject([{ path: from, metadata }]);
+    expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata }]);
+  });
+
   test('stays separate when the user wants it, and is not asked about again', async () => {
     const { from, to, folder } = await relocate(copyFileSync);
     fixture.tags.set(to, { title: 'In the copy' });

@@ -37,3 +37,11 @@ it('remembers two files as different for one fingerprint, in either order', () =
   expect(test.library.isFingerprintPairDistinct(a, b, 'g')).toBe(false);
   expect(test.db.prepare('SELECT path_a FROM asset_fingerprint_exclusions').pluck().get()).toBe(b);
 });
+
+it('takes no unchanged film for another one, though a new decoder draws it differently', () => {
+  const asset = sampleAsset(film(10));
+  test.library.registerAssets([asset]);
+  test.library.saveFingerprint(asset.path, 'drawn by the old one');
+  expect(test.library.isAssetReplacement(asset, 'drawn by the new one')).toBe(false);
+  expect(test.library.isAssetReplacement({ ...asset, size: 1 }, 'another film')).toBe(true);
+});

@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
+import { isSameFile } from '../database/path-aliases.ts';
 import type { AssetRow } from '../database/rows.ts';
 import type { FingerprintCandidate, FingerprintOperations } from '../operations.ts';
 
@@ -71,7 +72,9 @@ export function createFingerprints(
     isAssetReplacement(asset, fingerprint, version = 1) {
       const record = store.at(asset.path);
       const stored = record && statements.getFingerprint.get(record.id);
-      return stored?.version === version && Boolean(fingerprint) && stored.fingerprint !== fingerprint;
+      // Another version of a decoder may draw the same file with slightly different samples.
+      if (!stored || isSameFile(stored, asset)) return false;
+      return stored.version === version && Boolean(fingerprint) && stored.fingerprint !== fingerprint;
     },
 
     removePathAlias: store.removeAlias,

@@ -12,12 +12,12 @@ export interface FileTurns {
   pending(): Promise<unknown>[];
   /** Notes moves of this program, so that work that still names the old path finds the file. */
   noteMoves(moves: readonly FileMove[]): void;
-  /** Notes that this program has changed the file. */
-  noteWrite(path: string): void;
+  /** Notes that the user's words for the file were saved, in the library or in the file itself. */
+  noteSave(path: string): void;
   /** Notes that a scan has looked at the file, perhaps a new one, at this path. */
   noteFile(path: string): void;
-  /** Whether this program has changed the file since a scan last looked at it. */
-  isWritten(path: string): boolean;
+  /** Whether words for the file were saved since a scan last looked at it. */
+  isSaved(path: string): boolean;
   /** Where a file that this program moved is now; any other path unchanged. */
   currentPath(path: string): string;
 }
@@ -25,7 +25,7 @@ export interface FileTurns {
 export function createFileTurns(): FileTurns {
   const lastTurns = new Map<string, Promise<unknown>>();
   const newPaths = new Map<string, string>();
-  const written = new Set<string>();
+  const saved = new Set<string>();
   return {
     run(paths, work) {
       const keys = [...new Set(paths.map(turnKey))];
@@ -43,12 +43,12 @@ export function createFileTurns(): FileTurns {
         newPaths.set(from, to);
       }
     },
-    noteWrite: (path) => void written.add(path),
+    noteSave: (path) => void saved.add(path),
     noteFile(path) {
       newPaths.delete(path);
-      written.delete(path);
+      saved.delete(path);
     },
-    isWritten: (path) => written.has(path),
+    isSaved: (path) => saved.has(path),
     currentPath(path) {
       let current = path;
       for (let next = newPaths.get(current); next !== undefined; next = newPaths.get(current)) current = next;

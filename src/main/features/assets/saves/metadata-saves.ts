@@ -61,6 +61,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
         const error = 'Metadata could not be saved to the database.';
         return { ok: false, databaseSaved: false, revision: turn.revision, error };
       }
+      turns.noteSave(copy.path);
       const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy);
       if (turn.isCurrent()) publishState(copy, copiedDelivery, turn);
       return { ...result, databaseSaved: true, revision: turn.revision, superseded: !turn.isCurrent() };

@@ -11,7 +11,7 @@ import type { ScanContext, StageProgress } from './scan-context.ts';
 
 export interface FreshRecordsDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'currentPath' | 'isWritten'>;
+  turns: Pick<FileTurns, 'currentPath' | 'isSaved'>;
   /** Reconnects records of the same content; it changes the records it is given. */
   reconcileFingerprintMatches(records: AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void>;
 }
@@ -66,6 +66,13 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
     });
   }
 
+  /** Registering it drops what was stored for the former file, but not what the user has typed for this one. */
+  function markReplaced(library: Library, record: AssetRecord, fingerprint = ''): AssetRecord {
+    if (!library.isAssetReplacement(record, fingerprint, FINGERPRINT_VERSION)) return record;
+    const typed = turns.isSaved(record.path) && library.readAsset(record.path)?.metadata;
+    return { ...record, replaced: true, ...(typed && { metadata: typed }) };
+  }
+
   /** A file that this program has moved meanwhile has its record at its new place. */
   function isStillThere({ path }: AssetRecord): boolean {
     return turns.currentPath(path) === path;
@@ -73,7 +80,7 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
 
   /** A save may have changed the file's size and time since the scan looked at them. */
   function withCurrentState(record: AssetRecord): AssetRecord {
-    const state = turns.isWritten(record.path) && statSync(record.path, { throwIfNoEntry: false });
+    const state = turns.isSaved(record.path) && statSync(record.path, { throwIfNoEntry: false });
     return state ? { ...record, size: state.size, modified: state.mtime.toISOString() } : record;
   }
 
@@ -131,11 +138,6 @@ function withReadyDetails(record: AssetRecord, file: FreshFile | undefined): Ass
   const { technical, place } = file?.ready ?? {};
   const metadata = place && !hasLocation(record) ? { ...record.metadata, location: place } : record.metadata;
   return { ...record, ...(metadata && { metadata }), ...technical, detailsLoaded: technical !== undefined };
-}
-
-function markReplaced(library: Library, record: AssetRecord, fingerprint: string | undefined): AssetRecord {
-  const isReplaced = fingerprint !== undefined && library.isAssetReplacement(record, fingerprint, FINGERPRINT_VERSION);
-  return isReplaced ? { ...record, replaced: true } : record;
 }
 
 function fillLocation(library: Library | null, record: AssetRecord, place: string | undefined): void {

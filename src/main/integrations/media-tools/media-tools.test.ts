@@ -59,13 +59,26 @@ test('a program that fails, hangs, floods or is stopped rejects with its reason'
   await expect(runProgram('no-such-program', [])).rejects.toMatchObject({ code: 'ENOENT' });
 });
 
-test('the bundled ExifTool reads where none is installed', async () => {
+test('file names are names for ExifTool, whatever they contain', async () => {
+  const names = ['-夕日 #1 [a].svg', 'a\n-Title=changed\n-overwrite_original\n.svg', 'b .svg'];
+  const files = names.map((name) => join(folder, name));
+  for (const file of files) writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg"><title>Hill</title></svg>');
+  const records = await readTagsOfMany(files, ['Title']);
+  expect(records).toEqual([files[0], files[2]].map((SourceFile) => ({ SourceFile, Title: 'Hill' })));
+});
+
+test('the bundled ExifTool reads where none is installed; without Perl that is said once', async () => {
   const file = join(folder, 'drawing.svg');
   writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg"><title>1.50</title></svg>');
   vi.stubEnv('PATH', join(folder, 'perl-only'));
   mkdirSync(join(folder, 'perl-only'));
   symlinkSync('/usr/bin/perl', join(folder, 'perl-only', 'perl'));
   expect(await readTagsOfMany([file], ['Title'])).toEqual([{ SourceFile: file, Title: '1.50' }]);
+
+  rmSync(join(folder, 'perl-only', 'perl'));
+  warnings.mockClear();
+  for (const _batch of [1, 2]) expect(await readTagsOfMany([file], ['Title'])).toBeNull();
+  expect(warnings).toHaveBeenCalledOnce();
 });
 
 test('values that look like numbers stay the texts they are', () => {

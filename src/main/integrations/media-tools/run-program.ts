@@ -8,6 +8,8 @@ export interface RunOptions {
   /** Aborting kills the program. */
   signal?: AbortSignal | undefined;
   env?: NodeJS.ProcessEnv;
+  /** What the program reads from its standard input; nothing when not given. */
+  input?: string;
 }
 
 export interface ProgramOutput {
@@ -37,7 +39,7 @@ process.on('exit', () => {
 });
 
 /**
- * Runs a program to its end, without a shell, a console window or an input, and answers its output. Any
+ * Runs a program to its end, without a shell or a console window, and answers its output. Any
  * other end than exit status 0 rejects with a `ProgramError`, whose message is the program's own where it
  * gave one.
  */
@@ -61,6 +63,6 @@ export function runProgram(program: string, args: string[], options: RunOptions 
     });
     running.add(child);
     // A program that ends before it has read its input must not bring this one down.
-    child.stdin?.on('error', () => {}).end();
+    child.stdin?.on('error', () => {}).end(options.input);
   });
 }

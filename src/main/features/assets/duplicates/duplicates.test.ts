@@ -53,6 +53,15 @@ describe('a fingerprint', () => {
     expect(await Promise.all(names.map((path) => fingerprint(path)))).toEqual([expected, expected, expected]);
   });
 
+  test('of an EPS or Illustrator file is that of the picture beside it; HEIC photos have none', async () => {
+    const picture = await fixture.photo('logo.jpg');
+    const expected = await fingerprint(picture);
+    const vector = { path: 'logo.eps', isVideo: false };
+    expect(await createAssetFingerprint({ ...vector, epsPreviewPath: picture }, null)).toBe(expected);
+    expect(await createAssetFingerprint({ ...vector, path: 'logo.ai', svgPreviewPath: picture }, null)).toBe(expected);
+    for (const path of ['logo.eps', 'logo.ai', 'phone.heic']) expect(await fingerprint(path)).toBeNull();
+  });
+
   test('of a video is that of its first frame', async () => {
     const film = join(fixture.folder, 'film.mp4');
     const source = ['-f', 'lavfi', '-i', 'color=red:s=320x240:d=0.2', '-c:v', 'mpeg4', film];

@@ -2,7 +2,7 @@ import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { ScanContext, StageProgress } from '../scan/scan-context.ts';
-import { createAssetFingerprint, FINGERPRINT_VERSION } from './fingerprint.ts';
+import { createAssetFingerprint, FINGERPRINT_VERSION, type FingerprintedAsset } from './fingerprint.ts';
 
 export interface FingerprintOptions extends StageProgress {
   /** Shared by the passes of one display batch, so that both advance one figure. */
@@ -28,7 +28,7 @@ export function createFingerprinter(getDatabase: GetDatabase, locateFfmpeg: () =
   return { createFingerprints, computeFingerprint };
 
   /** Computes each once, whoever asks at the same time. */
-  function computeFingerprint(asset: Pick<AssetRecord, 'path' | 'isVideo'>): Promise<string | null> {
+  function computeFingerprint(asset: FingerprintedAsset): Promise<string | null> {
     const running = jobs.get(asset.path);
     if (running) return running;
     const job = createAssetFingerprint(asset, asset.isVideo ? locateFfmpeg() : null).finally(() =>

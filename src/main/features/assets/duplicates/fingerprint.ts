@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import sharp, { type OutputInfo } from 'sharp';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { ProgramError, runProgram } from '../../../integrations/media-tools/run-program.ts';
+import { extensionOf } from '../../../platform/file-names.ts';
 
 /** Stored with every fingerprint. Raise it with any change to the rendering or to the hashed bytes. */
 export const FINGERPRINT_VERSION = 1;
@@ -12,16 +13,22 @@ const PATCH = 24;
 const PATCH_OFFSETS = [0, (SIDE - PATCH) / 2, SIDE - PATCH];
 const LARGEST_FRAME = 2 * 1024 * 1024;
 
+/** Of these libvips draws nothing: a vector file is known by the picture beside it, if there is one. */
+const NOT_DRAWN = new Set(['.eps', '.ai', '.heic']);
+
+export type FingerprintedAsset = Pick<AssetRecord, 'path' | 'isVideo' | 'epsPreviewPath' | 'svgPreviewPath'>;
+
 /**
  * Tells whether two files show the same picture, whatever their tags: 64 hexadecimal digits over three
- * patches of a small rendering, for videos of the first frame. Null when there is nothing to render with.
+ * patches of a small rendering, for videos of the first frame. Null when there is nothing to render.
  */
 export async function createAssetFingerprint(
-  asset: Pick<AssetRecord, 'path' | 'isVideo'>,
+  asset: FingerprintedAsset,
   ffmpegPath: string | null,
 ): Promise<string | null> {
   if (!asset.path || (asset.isVideo && !ffmpegPath)) return null;
-  const picture = asset.isVideo && ffmpegPath ? await firstFrame(asset.path, ffmpegPath) : asset.path;
+  const picture = asset.isVideo && ffmpegPath ? await firstFrame(asset.path, ffmpegPath) : drawnFile(asset);
+  if (!picture) return null;
   const { data, info } = await sharp(picture, { failOn: 'none' })
     .rotate()
     .resize(SIDE, SIDE, { fit: 'cover', position: 'centre' })
@@ -31,6 +38,12 @@ export async function createAssetFingerprint(
     .toBuffer({ resolveWithObject: true });
   return hashPatches(data, info);
 }
+
+/** Whether the fingerprint is that of the file itself, and not of the picture beside it. */
+export const isDrawn = (path: string): boolean => !NOT_DRAWN.has(extensionOf(path));
+
+const drawnFile = ({ path, epsPreviewPath, svgPreviewPath }: FingerprintedAsset): string | null =>
+  isDrawn(path) ? path : (epsPreviewPath ?? svgPreviewPath ?? null);
 
 function hashPatches(samples: Buffer, { width, height, channels }: OutputInfo): string {
   const hash = createHash('sha256').update(`${FINGERPRINT_VERSION}:${width}x${height}:${channels}:`);

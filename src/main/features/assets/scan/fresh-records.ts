@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
-import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
+import { FINGERPRINT_VERSION, isDrawn } from '../duplicates/fingerprint.ts';
 import type { Fingerprints } from '../duplicates/fingerprint-pass.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { changeStored, refreshFromLibrary } from '../stored-state.ts';
@@ -68,7 +68,8 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
 
   /** Registering it drops what was stored for the former file, but not what the user has typed for this one. */
   function markReplaced(library: Library, record: AssetRecord, fingerprint = ''): AssetRecord {
-    if (!library.isAssetReplacement(record, fingerprint, FINGERPRINT_VERSION)) return record;
+    // The picture beside a vector file can be exported again without it.
+    if (!isDrawn(record.path) || !library.isAssetReplacement(record, fingerprint, FINGERPRINT_VERSION)) return record;
     const typed = turns.isSaved(record.path) && library.readAsset(record.path)?.metadata;
     return { ...record, replaced: true, ...(typed && { metadata: typed }) };
   }

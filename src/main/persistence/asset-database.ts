@@ -55,7 +55,7 @@ function openLibrary(db: Connection): Library {
   const eligibility = createMediaEligibility({
     agencyNames,
     companions: createCompanionFiles(),
-    measuredPreview: previews.measuredPreview,
+    getDepositphotosPreview: previews.getDepositphotosPreview,
   });
   const store = createAssetStore(context);
   const aliases = createPathAliases(context, store);
@@ -73,7 +73,7 @@ function openLibrary(db: Connection): Library {
       inOneCommit: <Result>(work: () => Result) => inOneCommit(db, work),
       close: () => void db.close(),
     },
-    previews.operations,
+    previews,
     agencyRules,
     createUploadRecords(context, store),
     createAssetListings(context, reader),

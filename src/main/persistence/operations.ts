@@ -39,6 +39,12 @@ export interface LibraryFile {
     stat: { size: number; mtimeMs: number },
     technical: TechnicalMetadata,
   ): void;
+  /** What was measured of a vector file's picture; null when that was another picture, or has changed since. */
+  getDepositphotosPreview(
+    sourcePath: string,
+    previewPath: string,
+    stat: { size: number; mtimeMs: number },
+  ): TechnicalMetadata | null;
   /** Runs synchronous work whose writes become one commit; when it throws, none of them is kept. */
   inOneCommit<Result>(work: () => Result): Result;
   close(): void;

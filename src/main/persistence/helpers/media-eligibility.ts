@@ -1,11 +1,11 @@
 import { statSync } from 'node:fs';
-import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
 import * as rules123rf from '../../../shared/rules/requirements/123rf.ts';
 import * as amazingAerials from '../../../shared/rules/requirements/amazing-aerials.ts';
 import * as depositphotos from '../../../shared/rules/requirements/depositphotos.ts';
 import type { RequirementAsset } from '../../../shared/rules/requirements/requirement-asset.ts';
 import * as storyblocks from '../../../shared/rules/requirements/storyblocks.ts';
 import * as videoHive from '../../../shared/rules/requirements/video-hive.ts';
+import type { LibraryFile } from '../operations.ts';
 import { isCustomAgency } from './agency-names.ts';
 import type { CompanionFiles } from './companion-files.ts';
 
@@ -18,18 +18,10 @@ export interface StoredMedia extends RequirementAsset {
   metadata: { aiGenerated: boolean; editorial: boolean };
 }
 
-/** The measured preview of a vector file. */
-export interface MeasuredPreview {
-  preview_path: string;
-  file_size: number;
-  modified_ms: number;
-  technical: TechnicalMetadata;
-}
-
 export interface MediaEligibilityDependencies {
   agencyNames: readonly string[];
   companions: CompanionFiles;
-  measuredPreview(path: string): MeasuredPreview | undefined;
+  getDepositphotosPreview: LibraryFile['getDepositphotosPreview'];
 }
 
 /** Why an agency does not take a file, or the empty text. */
@@ -144,22 +136,16 @@ function shutterstockIssue({ extension, mediaKind }: StoredMedia): string {
 /** Depositphotos judges a vector by its picture, whose measures count only while that picture is unchanged. */
 function withMeasuredPreview(
   media: StoredMedia,
-  { companions, measuredPreview }: MediaEligibilityDependencies,
+  { companions, getDepositphotosPreview }: MediaEligibilityDependencies,
 ): RequirementAsset {
   if (!isStill(media, 'AI', 'EPS')) return media;
   const previewPath = orNull(() => companions.find(media.path));
-  const measured = previewPath === null ? undefined : measuredPreview(media.path);
+  const file = previewPath && orNull(() => statSync(previewPath));
   return {
     ...media,
     depositphotosPreviewPath: previewPath,
-    depositphotosPreviewTechnical: measured && isUnchanged(previewPath, measured) ? measured.technical : null,
+    depositphotosPreviewTechnical: file ? getDepositphotosPreview(media.path, previewPath, file) : null,
   };
-}
-
-function isUnchanged(previewPath: string | null, measured: MeasuredPreview): boolean {
-  if (previewPath === null || measured.preview_path !== previewPath) return false;
-  const file = orNull(() => statSync(previewPath));
-  return measured.file_size === file?.size && measured.modified_ms === file.mtimeMs;
 }
 
 /** An unreadable folder or file counts as a missing one. */

@@ -17,29 +17,31 @@ export function createFileInspector(
   turns: Pick<FileTurns, 'noteFile'>,
 ) {
   return async (path: string, companions: VectorCompanions | null): Promise<AssetRecord> => {
-    const jpeg = companions?.jpegPath ?? null;
-    const preview = isSoldWithPreview(path) ? (jpeg ?? companions?.previewPath ?? null) : null;
-    const reading = preview ? readers.readTechnicalMetadata(preview) : null;
-    const [state, depositphotosPreviewTechnical, epsJpegTechnical] = await Promise.all([
+    const preview = isSoldWithPreview(path) ? (companions?.jpegPath ?? companions?.previewPath ?? null) : null;
+    const [state, depositphotosPreviewTechnical] = await Promise.all([
       stat(path).then((found) => {
         turns.noteFile(path);
         return found;
       }),
-      preview && reading ? keepPreview(path, preview, reading).catch(() => ({})) : null,
-      jpeg && reading ? reading.catch(() => ({})) : null,
+      preview ? measurePreview(path, preview).catch(() => ({})) : null,
     ]);
     return {
       depositphotosPreviewTechnical,
       ...fileFacts(path, state),
       ...vectorCompanionFields(path, companions),
-      ...(extensionOf(path) === '.eps' && { epsJpegTechnical }),
+      ...(extensionOf(path) === '.eps' && {
+        epsJpegTechnical: companions?.jpegPath ? depositphotosPreviewTechnical : null,
+      }),
     };
   };
 
-  /** The library checks Depositphotos' rules with these details. */
-  async function keepPreview(path: string, preview: string, reading: Promise<TechnicalMetadata>) {
-    const technical = await reading;
-    getDatabase()?.saveDepositphotosPreview(path, preview, await stat(preview), technical);
+  /** Kept in the library, which checks Depositphotos' rules with it; an unchanged picture is not measured again. */
+  async function measurePreview(path: string, preview: string): Promise<TechnicalMetadata> {
+    const state = await stat(preview);
+    const known = getDatabase()?.getDepositphotosPreview(path, preview, state);
+    if (known?.width && known.height) return known;
+    const technical = await readers.readTechnicalMetadata(preview);
+    getDatabase()?.saveDepositphotosPreview(path, preview, state, technical);
     return technical;
   }
 }

@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import type { FileMove } from '../../../shared/records/asset.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { createHandover } from '../database/handover.ts';
@@ -26,6 +27,13 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
     'UPDATE asset_path_aliases SET alias_path = ? WHERE alias_path = ?',
   );
 
+  const previewOf = db
+    .prepare<[path: string], string>('SELECT preview_path FROM depositphotos_preview_cache WHERE source_path = ?')
+    .pluck();
+  const movePreview = db.prepare<FileMove & { preview: string }>(`
+    UPDATE OR REPLACE depositphotos_preview_cache SET source_path = @to, preview_path = @preview
+    WHERE source_path = @from`);
+
   /** A copy without a record of its own goes on standing for the record of the other. */
   const moveCopy = (from: string, to: string): void => {
     store.removeAlias(to);
@@ -43,7 +51,10 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
   return {
     moveAssets(moves) {
       inOneCommit(db, () => {
+        const targets = new Map(moves.map(({ from, to }) => [from, to]));
         for (const { from, to } of moves) {
+          const preview = previewOf.get(from);
+          if (preview) movePreview.run({ from, to, preview: targets.get(preview) ?? preview });
           const record = store.at(from);
           if (record) move(record, to);
           else if (!store.at(to)) moveCopy(from, to);

@@ -168,6 +168,13 @@ describe('moving files', () => {
     expect(test.db.prepare('SELECT asset_id FROM upload_jobs').pluck().all()).toEqual([moved, moved]);
   });
 
+  it('keeps what was measured of the picture beside a vector file', () => {
+    const picture = { size: 5, mtimeMs: 1000.5 };
+    test.library.saveDepositphotosPreview('/photos/a.eps', '/photos/a.jpg', picture, { width: 3000 });
+    test.library.moveAssets(['eps', 'jpg'].map((type) => ({ from: `/photos/a.${type}`, to: `/photos/b.${type}` })));
+    expect(test.library.getDepositphotosPreview('/photos/b.eps', '/photos/b.jpg', picture)).toEqual({ width: 3000 });
+  });
+
   it('changes nothing when one target has a record', () => {
     register(sampleAsset(), sampleAsset({ path: '/photos/b.jpg' }), sampleAsset({ path: moved }));
     const moves = [

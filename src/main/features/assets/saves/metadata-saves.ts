@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { AssetMetadata, AssetRecord, DeliveryState, MetadataUpdate } from '../../../../shared/records/asset.ts';
 import type {
@@ -146,8 +147,16 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   async function writeWithCompanions(asset: AssetRecord): Promise<WrittenFile & { companionMetadataWritten: number }> {
     const written = await writeTags(asset);
     const companions = extensionOf(asset.path) === '.eps' ? await findCompanions(asset.path) : [];
-    for (const path of companions) await writeTags({ ...asset, path });
+    for (const path of companions) await writeCompanion(asset, path);
     return { ...written, companionMetadataWritten: companions.length };
+  }
+
+  /** New tags leave the picture's measures as they were: Depositphotos' rules go on using them. */
+  async function writeCompanion(asset: AssetRecord, path: string): Promise<void> {
+    const library = getDatabase();
+    const measures = library?.getDepositphotosPreview(asset.path, path, await stat(path));
+    await writeTags({ ...asset, path });
+    if (measures) library?.saveDepositphotosPreview(asset.path, path, await stat(path), measures);
   }
 
   /** Whether the file already holds everything that this save could write into it. */

@@ -10,11 +10,17 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { link } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { moveFileWithoutOverwrite, renameFilesAtomically } from './move-files.ts';
 import { withoutPrivileges } from './without-privileges.fixture.ts';
+
+vi.mock('node:fs/promises', async (load) => {
+  const promises = await load<typeof import('node:fs/promises')>();
+  return { ...promises, link: vi.fn(promises.link) };
+});
 
 let folder = '';
 beforeEach(() => {
@@ -55,6 +61,17 @@ describe('renaming several files', () => {
 });
 
 describe('moving a file', () => {
+  test('works on disks that know no hard links, and never replaces another one there either', async () => {
+    write('a.jpg', 'b.jpg');
+    for (const _move of [1, 2]) {
+      vi.mocked(link).mockRejectedValueOnce(Object.assign(new Error('exFAT on Windows'), { code: 'EISDIR' }));
+    }
+    const [free, taken] = [move('a.jpg', 'c.jpg'), move('c.jpg', 'b.jpg')];
+    await moveFileWithoutOverwrite(free.from, free.to);
+    await expect(moveFileWithoutOverwrite(taken.from, taken.to)).rejects.toMatchObject({ code: 'EEXIST' });
+    expect(contents()).toEqual({ 'b.jpg': 'b.jpg', 'c.jpg': 'a.jpg' });
+  });
+
   test('never replaces another one', async () => {
     write('a.jpg', 'b.jpg');
     const { from, to } = move('a.jpg', 'b.jpg');

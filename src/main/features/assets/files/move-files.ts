@@ -23,7 +23,8 @@ export interface RenameFailure {
 }
 
 const LONGEST_NAME = 255;
-const NO_HARD_LINK = new Set(['EPERM', 'EACCES', 'ENOTSUP', 'EOPNOTSUPP']);
+/** How systems say that a disk knows no second names; Windows says EISDIR of exFAT. */
+const NO_HARD_LINK = new Set(['EPERM', 'EACCES', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EISDIR']);
 
 /**
  * Renames all files or none. Every file leaves its place before the first one arrives, so files may take
@@ -129,6 +130,8 @@ async function renameOntoOwnFile(from: string, to: string): Promise<void> {
   try {
     await rename(from, to);
   } catch (error) {
+    // A network disk can report a failure after it has done the work.
+    if ((await stat(to).catch(() => null))?.size) return;
     await rm(to, { force: true }).catch(() => {});
     throw error;
   }
@@ -138,6 +141,8 @@ async function removeFormerName(from: string, to: string): Promise<void> {
   try {
     await unlink(from);
   } catch (error) {
+    // The new name is the only one by now.
+    if (errorCode(error) === 'ENOENT') return;
     await rm(to, { force: true }).catch(() => {});
     throw error;
   }

@@ -18,6 +18,8 @@ export interface MoveJournal {
   note(id: string, step: UnfinishedMoves['step'], files: HiddenMove[]): void;
   /** Files and records agree again. */
   end(id: string): void;
+  /** The same after a failure. Never fails: an entry whose files are in their places does no harm. */
+  giveUp(id: string): void;
   /** Puts right what a killed program left; to be called at each start, once the library is open. */
   settle(): Promise<void>;
 }
@@ -31,6 +33,13 @@ export function createMoveJournal(getDatabase: GetDatabase): MoveJournal {
   return {
     note: (id, step, files) => void replace(id, { id, step, files }),
     end: (id) => void replace(id),
+    giveUp(id) {
+      try {
+        replace(id);
+      } catch (error) {
+        console.warn(`Unable to forget a failed move: ${errorText(error)}`);
+      }
+    },
     async settle() {
       for (const entry of read()) {
         // On a disk that is missing now, nothing can be told: the next start tries again.

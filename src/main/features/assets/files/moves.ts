@@ -53,7 +53,7 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
       return { ok: true, moved: moves };
     } catch (error) {
       const { moved, problems } = await moveBack(done);
-      if (moved.length === 0) journal.end(id);
+      if (moved.length === 0) journal.giveUp(id);
       const failure = `Move failed: ${errorText(error)}`;
       return {
         ok: false,

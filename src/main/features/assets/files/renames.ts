@@ -68,7 +68,7 @@ export function createRenames({ getDatabase, turns, journal }: RenameDependencie
     const result = await renameFilesAtomically(renamed, dirname(first.from), log);
     const failure = result.ok ? await recordRenames(renamed, id) : result;
     if (!failure) return { ok: true, renamed };
-    if (failure.problems.length === 0) journal.end(id);
+    if (failure.problems.length === 0) journal.giveUp(id);
     return { ok: false, error: failure.error };
   }
 

@@ -200,7 +200,7 @@ describe('what the user changes during a scan', () => {
   });
 });
 
-test('a place is only looked up where nothing names one', async () => {
+test('a place is only filled in where nothing names one', async () => {
   fixture.readers.readTechnicalMetadata.mockResolvedValue({ width: 64, height: 48, coordinates: '41.1, -8.6' });
   fixture.tags.set(await fixture.photo('tagged.jpg'), { location: 'Braga' });
   await fixture.photo('untagged.jpg');

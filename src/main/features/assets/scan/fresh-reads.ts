@@ -20,7 +20,7 @@ export interface FreshReads {
 export interface FreshFile {
   /** Null when the scan was cancelled before. */
   technical: Promise<TechnicalDetails | null>;
-  /** The name of the nearest place, for a file that knows its coordinates but names no place. */
+  /** The name of the nearest place, for a file that knows its coordinates. */
   place: Promise<string>;
   /** What is there already. */
   ready: { technical?: TechnicalDetails; place?: string };
@@ -44,7 +44,7 @@ export function createFreshReader(readers: MediaReaders, createFingerprints: Cre
     for (const reading of [embedded, fingerprints]) reading.catch(() => {});
     const read = (record: AssetRecord): [string, FreshFile] => {
       const technical = inDetailSlot(async () => (scan.isCancelled() ? null : readTechnicalDetails(record, readers)));
-      return [record.path, followReading(technical, findPlace(record, technical, embedded))];
+      return [record.path, followReading(technical, findPlace(record, technical))];
     };
     return { release, embedded, fingerprints, files: new Map(records.map(read)) };
   };
@@ -59,15 +59,10 @@ export function createFreshReader(readers: MediaReaders, createFingerprints: Cre
     return found;
   }
 
-  async function findPlace(
-    { path, name }: AssetRecord,
-    technical: FreshFile['technical'],
-    embedded: FreshReads['embedded'],
-  ): Promise<string> {
+  async function findPlace({ name }: AssetRecord, technical: FreshFile['technical']): Promise<string> {
     try {
       const coordinates = (await technical)?.technical?.coordinates;
-      if (!coordinates || (await embedded).get(path)?.location?.trim()) return '';
-      return await readers.reverseGeocode(coordinates);
+      return coordinates ? await readers.reverseGeocode(coordinates) : '';
     } catch (error) {
       console.warn(`Unable to resolve location for ${name}: ${errorText(error)}`);
       return '';

@@ -4,6 +4,7 @@ import { ExifTool } from 'exiftool-vendored';
 import sharp from 'sharp';
 import type { TagValues } from '../src/main/integrations/media-tools/exiftool.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
+import { makeMixedLibrary } from './mixed-library.ts';
 
 export type Size = readonly [width: number, height: number];
 
@@ -65,9 +66,9 @@ export async function makePhotos(
   return paths;
 }
 
-/** `node tools/run.mjs sample-library FOLDER COUNT` */
+/** `node tools/run.mjs sample-library FOLDER` makes a library of all kinds of files; with a COUNT just photos. */
 export async function main([folder = '', count]: string[]): Promise<number> {
-  await makePhotos(folder, Number(count));
+  await (count ? makePhotos(folder, Number(count)) : makeMixedLibrary(folder));
   return 0;
 }
 

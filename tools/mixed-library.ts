@@ -23,7 +23,7 @@ const LARGE: readonly Size[] = [
   [6000, 4000],
   [8640, 5792],
 ];
-const NAMES = ['Algarve', 'Küste & <b>Meer</b>', '100% “Paper”', 'Кавказ', '京都 #3', 'Studio', 'Drone 🛸', 'Scans'];
+const NAMES = ['Algarve', 'Küste & <b>Meer', '100% “Paper”', 'Кавказ', '京都 #3', 'Studio', 'Drone 🛸', 'Scans'];
 
 type Maker = (file: string, number: number) => Promise<unknown>;
 
@@ -86,7 +86,14 @@ const KINDS: Record<string, Maker> = {
   'icon.jpg': async (file, n) => sharp(Buffer.from(svg(n + 5))).toFile(file),
   'drawing.ai': async (file, n) => {
     await writeFile(`${file}.eps`, postscript(n + 9));
-    const options = ['-q', '-dBATCH', '-dNOPAUSE', '-dEPSCrop', '-sDEVICE=pdfwrite', `-sOutputFile=${file.replaceAll('%', '%%')}`];
+    const options = [
+      '-q',
+      '-dBATCH',
+      '-dNOPAUSE',
+      '-dEPSCrop',
+      '-sDEVICE=pdfwrite',
+      `-sOutputFile=${file.replaceAll('%', '%%')}`,
+    ];
     await runProgram('gs', [...options, `${file}.eps`]);
     await rm(`${file}.eps`);
   },

@@ -14,11 +14,12 @@ export type EmbeddedMetadata = {
   releases?: string;
 };
 
-/** The tags that hold each field, the preferred one first. */
+/** The tags that hold each field, the preferred one first. Windows has its own, which every write sets anew. */
 const TAGS = {
-  title: ['Title', 'ObjectName', 'Headline'],
-  description: ['Description', 'Caption-Abstract', 'ImageDescription'],
+  title: ['Title', 'ObjectName', 'Headline', 'XPTitle'],
+  description: ['Description', 'Caption-Abstract', 'ImageDescription', 'XPSubject'],
   keywords: ['Subject', 'Keywords'],
+  windowsKeywords: ['XPKeywords'],
   location: ['City', 'State', 'Province-State', 'Country', 'Country-PrimaryLocationName'],
   category: ['Category'],
   copyright: ['Copyright', 'CopyrightNotice', 'Rights'],
@@ -36,7 +37,7 @@ export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
   return {
     title: metadataText(tags, TAGS.title),
     description: metadataText(tags, TAGS.description),
-    keywords: unique(TAGS.keywords.flatMap((tag) => texts(tags[tag])).flatMap((text) => texts(text.split(/[,;]/)))),
+    keywords: keywordsOf(tags, TAGS.keywords) ?? keywordsOf(tags, TAGS.windowsKeywords) ?? [],
     location: unique(TAGS.location.map((tag) => metadataText(tags, [tag])).filter(Boolean)).join(', '),
     category: metadataText(tags, TAGS.category),
     copyright: metadataText(tags, TAGS.copyright),
@@ -44,6 +45,11 @@ export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
     aiDisclosure: metadataText(tags, TAGS.aiDisclosure),
     releases: metadataText(tags, TAGS.releases),
   };
+}
+
+function keywordsOf(tags: TagRecord, keys: readonly string[]): string[] | null {
+  const keywords = keys.flatMap((key) => texts(tags[key])).flatMap((text) => texts(text.split(/[,;]/)));
+  return keywords.length > 0 ? unique(keywords) : null;
 }
 
 /** The text of the first tag that has any; the entries of a list are joined with ", ". */

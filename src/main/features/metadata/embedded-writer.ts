@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { stat, utimes } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
@@ -63,6 +63,8 @@ async function writeAndKeepPreviews(asset: WritableAsset, dependencies: WriterDe
   const { path } = asset;
   const before = await stat(path);
   const recovered = await writeFile(asset, dependencies);
+  // ExifTool keeps whole seconds only: photos of one second would change places in the gallery.
+  await utimes(path, before.atime, before.mtime).catch(() => {});
   const after = await stat(path);
   try {
     await dependencies.preserveMetadataPreviews(path, before, after);

@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
@@ -105,6 +105,21 @@ test('fields come from the first tag with a text, keywords from both lists', asy
     keywords: ['beach', 'sea', 'sun'],
     location: 'Munich, Bavaria, Germany',
     copyright: 'Mara',
+  });
+});
+
+test('words that only Windows has written are read, so that the next write keeps them', async () => {
+  const file = await makePicture(folder, 'windows.jpg');
+  tag(file, 'IFD0:XPTitle=Вечер', 'IFD0:XPSubject=Am Fluss', 'IFD0:XPKeywords=one; two;three');
+  const fields = { title: 'Вечер', description: 'Am Fluss', keywords: ['one', 'two', 'three'] };
+  expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject(fields);
+});
+
+test('a write keeps the time of the file, also within one second', async () => {
+  const file = await makePicture(folder, 'burst.jpg');
+  utimesSync(file, 1_700_000_000, 1_700_000_000.318);
+  expect(await service.writeEmbeddedImageMetadata(assetAt(file, { title }))).toMatchObject({
+    modified: '2023-11-14T22:13:20.318Z',
   });
 });
 

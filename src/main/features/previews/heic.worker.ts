@@ -12,6 +12,9 @@ export interface HeicQuestion {
 
 answerQuestions<HeicQuestion, Uint8Array>(async ({ path, quality }) => {
   const file = await readFile(path);
+  const { format, icc } = await sharp(file).metadata();
+  // Phones and cloud drives also give JPEGs this name.
+  if (format !== 'heif') return sharp(file).rotate().keepIccProfile().jpeg().toBuffer();
   const { width, height, data } = await decode({ buffer: file });
   const pixels = sharp(data, { raw: { width, height, channels: 4 } });
   const jpeg = await pixels
@@ -19,6 +22,5 @@ answerQuestions<HeicQuestion, Uint8Array>(async ({ path, quality }) => {
     .jpeg({ quality: Math.round(quality * 100) })
     .toBuffer();
   // The decoder drops the colour profile: without it the picture's colours would be wrong.
-  const { icc } = await sharp(file).metadata();
   return icc ? withColorProfile(jpeg, icc) : jpeg;
 });

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -73,6 +82,8 @@ test('every kind of file gets a picture of the size asked for', async () => {
   expect(await thumbnail('plain.eps')).toEqual([480, 240]);
   expect(await thumbnail('clip.mp4')).toEqual([480, 270]);
   expect(await thumbnail('phone.heic')).toEqual([480, 360]);
+  copyFileSync(at('photo.jpg'), at('really a jpeg.heic'));
+  expect(await thumbnail('really a jpeg.heic')).toEqual([480, 320]);
   expect(await sizeOf(await service.handlers.getHeicPreview(caller, at('phone.heic')))).toEqual([640, 480]);
 });
 

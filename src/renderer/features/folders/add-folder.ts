@@ -33,7 +33,9 @@ export function createFolderAdding(
     if (result === 'superseded') {
       library.ensureFolderAssetCounts();
     } else if (result) {
-      workspace.expandedFolderPaths.delete(directory);
+      // Without files of its own, its subfolders are what the user wants to see.
+      if (result.assets.length === 0) workspace.expandedFolderPaths.add(directory);
+      else workspace.expandedFolderPaths.delete(directory);
       await library.applyDirectory(result);
     } else {
       const isAvailable = await library.isReachable(directory);

@@ -20,8 +20,9 @@ export function createToReviseQueue({ actions, api, state }: WorkspaceContext, d
   let newestUpdate = 0;
 
   actions.extend('renderFavorites', (drawQueue) => () => {
-    drawQueue();
     showRow();
+    // Afterwards, because it says so when nothing is left.
+    drawQueue();
   });
   deps.$('.asset-heading .favorite')?.addEventListener('click', () => void toggleActiveAsset());
   api.onToReviseUpdated((paths) => void takeUpdate(paths));

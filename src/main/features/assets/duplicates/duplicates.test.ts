@@ -145,6 +145,21 @@ describe('a file found in another folder', () => {
     ]);
   });
 
+  test('is asked about again when the program closed over the question', async () => {
+    const { to, folder } = await relocate(copyFileSync);
+    fixture.tags.set(to, { title: 'In the copy' });
+    const open = vi.spyOn(fixture.window, 'isDestroyed');
+    fixture.dialogs.messageBox.mockImplementation(async ({ cancelId }) => {
+      open.mockReturnValue(true);
+      return { response: cancelId, checkboxChecked: false };
+    });
+    await fixture.scan(folder);
+    open.mockReturnValue(false);
+    utimesSync(to, 1000, 1000);
+    await fixture.scan(folder);
+    expect(fixture.dialogs.messageBox).toHaveBeenCalledTimes(2);
+  });
+
   test('takes the remembered answer of the same scan', async () => {
     for (const name of ['a.jpg', 'b.jpg']) fixture.tags.set(await fixture.photo(name), { title: 'Old' });
     await fixture.scan();

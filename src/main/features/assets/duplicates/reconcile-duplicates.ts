@@ -45,7 +45,7 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     }
     const questions = matches.filter(({ record, candidates }) => needsQuestion(library, record, candidates[0])).length;
     for (const match of matches) {
-      if (scan.isCancelled()) return;
+      if (isOver(scan)) return;
       await reconnectWithFirst(library, match, questions, scan);
     }
   };
@@ -53,6 +53,8 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
   async function reconnectWithFirst(library: Library, match: Match, questions: number, scan: ScanContext) {
     for (const candidate of match.candidates) {
       const choice = await choose(library, match.record, candidate, questions, scan);
+      // A question that ended with its window was not answered.
+      if (choice === KEEP_SEPARATE && isOver(scan)) return;
       if (choice === KEEP_SEPARATE) {
         library.markFingerprintPairDistinct(candidate.path, match.record.path, match.fingerprint);
       } else if (reconnect(library, match, candidate, choice === KEEP_EXISTING)) {
@@ -85,6 +87,8 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     }
   }
 }
+
+const isOver = ({ window, isCancelled }: ScanContext) => isCancelled() || window?.isDestroyed() === true;
 
 function needsQuestion(library: Library, record: AssetRecord, candidate: FingerprintCandidate | undefined): boolean {
   const existing = candidate && library.readAsset(candidate.path);

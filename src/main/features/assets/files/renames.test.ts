@@ -104,7 +104,9 @@ describe('a save', () => {
     const photo = await fixture.photo('a.jpg');
     const asset = { id: photo, path: photo, name: 'a.jpg', size: 1, modified: '', isVideo: false } as AssetRecord;
     const written: string[] = [];
+    let meanwhile: unknown[] = [];
     fixture.embedded.writeEmbeddedImageMetadata.mockImplementation(async ({ path }) => {
+      if (meanwhile.length === 0) meanwhile = [rename('a.jpg', 'b'), save('second')];
       await new Promise((resolve) => setTimeout(resolve, 20));
       if (existsSync(path)) written.push(basename(path));
       return { size: 1, modified: '' };
@@ -112,7 +114,7 @@ describe('a save', () => {
     const save = (title: string) =>
       fixture.metadata.saveAssetMetadata(fixture.caller, { ...asset, metadata: { title } });
 
-    const results = await Promise.all([save('first'), rename('a.jpg', 'b'), save('second')]);
+    const results = [await save('first'), ...(await Promise.all(meanwhile))];
     expect(results).toMatchObject([{ ok: true }, { ok: true }, { ok: true }]);
     expect(written).toEqual(['a.jpg', 'b.jpg']);
     expect(fixture.library.readAsset(join(fixture.folder, 'b.jpg'))?.metadata.title).toBe('second');

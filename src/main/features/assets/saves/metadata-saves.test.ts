@@ -53,22 +53,24 @@ const cachedWith = (path: string, stat: { size: number; modified: string }) =>
 describe('saving metadata', () => {
   test('of one file happens in order; only the last save is published', async () => {
     const order: string[] = [];
+    const save = (title: string) => saves.saveMetadata(asset('/a.eps', { title }));
+    let later: ReturnType<typeof save>[] = [];
     writeEmbedded.mockImplementation(async ({ metadata }: AssetRecord) => {
+      if (later.length === 0) later = [save('two'), save('three')];
       order.push(`start ${metadata?.title}`);
       await new Promise((resolve) => setTimeout(resolve, 5));
       order.push(`end ${metadata?.title}`);
       return { size: 20, modified: '2024-02-02T00:00:00.000Z' };
     });
-    const results = await Promise.all([
-      saves.saveMetadata(asset('/a.eps', { title: 'one' })),
-      saves.saveMetadata(asset('/a.eps', { title: 'two' })),
-    ]);
-    expect(order).toEqual(['start one', 'end one', 'start two', 'end two']);
+    const results = [await save('one'), ...(await Promise.all(later))];
+    // The last save writes the file for the one before.
+    expect(order).toEqual(['start one', 'end one', 'start three', 'end three']);
     expect(results).toMatchObject([
-      { ok: true, revision: 1, superseded: true },
-      { ok: true, revision: 2, superseded: false, size: 20 },
+      { ok: true, revision: 1, superseded: true, size: 20 },
+      { ok: true, revision: 2, superseded: true, embeddedMetadata: false },
+      { ok: true, revision: 3, superseded: false, size: 20 },
     ]);
-    expect(published).toMatchObject([{ path: '/a.eps', revision: 2, metadata: { title: 'two' } }]);
+    expect(published).toMatchObject([{ path: '/a.eps', revision: 3, metadata: { title: 'three' } }]);
   });
 
   test('stores the file’s new size and time, and leaves alone what has happened to its uploads meanwhile', async () => {

@@ -31,6 +31,8 @@ interface Turn {
   revision: number;
   /** Whether no later save of the file is waiting. */
   isCurrent(): boolean;
+  /** Whether no later save is waiting that writes the file. */
+  isLastWrite(): boolean;
 }
 
 const FILE_WRITES = 2;
@@ -43,7 +45,9 @@ const NO_ASSET = 'Select an asset first.';
 export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   const { getDatabase, turns, writeTags, findCompanions, publish } = dependencies;
   const latestRevisions = new Map<string, number>();
-  const failedWrites = new Set<string>();
+  const latestWrites = new Map<string, number>();
+  /** Files that may lack what the library holds. */
+  const unwrittenFiles = new Set<string>();
   const inWriteSlot = createSlots(FILE_WRITES);
   let lastRevision = 0;
 
@@ -55,18 +59,20 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     options?: MetadataSaveOptions,
   ): Promise<MetadataSaveResult> {
     if (!asset?.path) return { ok: false, databaseSaved: false, error: NO_ASSET };
-    return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
+    const gettyOnly = options?.gettyOnly === true;
+    const save = async (copy: AssetRecord, copiedDelivery: DeliveryState | null | undefined, turn: Turn) => {
       const library = getDatabase();
-      const skipsFile = !takesTags(copy) || (options?.gettyOnly === true && hasSavedTags(copy, library));
+      const skipsFile = !takesTags(copy) || (gettyOnly && hasSavedTags(copy, library));
       if (!library?.saveAssetState(copy, copiedDelivery)) {
         const error = 'Metadata could not be saved to the database.';
         return { ok: false, databaseSaved: false, revision: turn.revision, error };
       }
       turns.noteSave(copy.path);
-      const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy);
+      const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy, turn);
       if (turn.isCurrent()) publishState(copy, copiedDelivery, turn);
       return { ...result, databaseSaved: true, revision: turn.revision, superseded: !turn.isCurrent() };
-    });
+    };
+    return enqueue(asset, delivery, save, !gettyOnly);
   }
 
   async function saveState(
@@ -116,30 +122,38 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     asset: AssetRecord,
     delivery: DeliveryState | null | undefined,
     save: (asset: AssetRecord, delivery: DeliveryState | null | undefined, turn: Turn) => Promise<Result>,
+    writesFile = false,
   ): Promise<Result> {
     const copy = structuredClone(asset);
     const copiedDelivery = structuredClone(delivery);
     const key = resolve(asset.path || asset.id);
     const revision = ++lastRevision;
     latestRevisions.set(key, revision);
+    if (writesFile) latestWrites.set(key, revision);
     const isCurrent = () => latestRevisions.get(key) === revision;
+    const isLastWrite = () => (latestWrites.get(key) ?? 0) <= revision;
     try {
       return await turns.run([key], () => {
         copy.path = turns.currentPath(asset.path || asset.id);
-        return save(copy, copiedDelivery, { revision, isCurrent });
+        return save(copy, copiedDelivery, { revision, isCurrent, isLastWrite });
       });
     } finally {
-      if (isCurrent()) latestRevisions.delete(key);
+      if (isCurrent()) for (const latest of [latestRevisions, latestWrites]) latest.delete(key);
     }
   }
 
-  async function writeFile(asset: AssetRecord): Promise<Partial<MetadataSaveResult> & { ok: boolean }> {
+  /** The last of several waiting saves writes for all of them: a file may be large, and its disk slow. */
+  async function writeFile(asset: AssetRecord, turn: Turn): Promise<Partial<MetadataSaveResult> & { ok: boolean }> {
     try {
-      const written = await inWriteSlot(() => writeWithCompanions(asset));
-      failedWrites.delete(asset.path);
+      const written = await inWriteSlot(async () => (turn.isLastWrite() ? writeWithCompanions(asset) : null));
+      if (!written) {
+        unwrittenFiles.add(asset.path);
+        return { ok: true, embeddedMetadata: false };
+      }
+      unwrittenFiles.delete(asset.path);
       return { ok: true, embeddedMetadata: true, ...written };
     } catch (error) {
-      failedWrites.add(asset.path);
+      unwrittenFiles.add(asset.path);
       return { ok: false, error: errorText(error) };
     }
   }
@@ -162,7 +176,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   /** Whether the file already holds everything that this save could write into it. */
   function hasSavedTags(asset: AssetRecord, library: Library | null): boolean {
     const stored = library?.readAsset(asset.path);
-    if (!stored || failedWrites.has(asset.path)) return false;
+    if (!stored || unwrittenFiles.has(asset.path)) return false;
     return embeddedFields(stored.metadata) === embeddedFields(asset.metadata);
   }
 

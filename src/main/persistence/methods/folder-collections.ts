@@ -1,3 +1,4 @@
+import { dirname } from 'node:path';
 import type { FolderNode } from '../../../shared/records/folder.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
 import { isRecord } from '../../../shared/values.ts';
@@ -16,23 +17,27 @@ interface PlacedFolder {
 /** The folder trees of the sidebar. */
 export function createFolderCollections({ db }: LibraryContext): FolderCollectionOperations {
   const clear = db.prepare<[collection: string]>('DELETE FROM folder_collections WHERE collection = ?');
-  // A folder has one parent for all collections: one that stands at the top here may lie in a folder elsewhere.
+  // A folder has one parent for all collections: what stands at the top of one may lie in a folder of another.
   const saveFolder = db.prepare<PlacedFolder & { now: string }>(`
     INSERT INTO folders (path, name, parent_path, updated_at) VALUES (@path, @name, @parentPath, @now)
     ON CONFLICT DO UPDATE SET name = excluded.name, parent_path = COALESCE(excluded.parent_path, parent_path),
       updated_at = excluded.updated_at`);
-  const takeOut = db.prepare<{ path: string; collection: string }>(`
-    UPDATE folders SET parent_path = NULL WHERE path = @path
-      AND parent_path IN (SELECT folder_path FROM folder_collections WHERE collection = @collection)`);
+  const readParent = db
+    .prepare<[path: string], string | null>('SELECT parent_path FROM folders WHERE path = ?')
+    .pluck();
   const link = db.prepare<[collection: string, path: string, position: number]>(
     'INSERT INTO folder_collections (collection, folder_path, position) VALUES (?, ?, ?)',
   );
   const readCollection = db.prepare<[collection: string], PlacedFolder>(`
-    SELECT path, name, parent_path AS parentPath, position
+    SELECT path, name, iif(position < 0, NULL, parent_path) AS parentPath, max(position, ~position) AS position
     FROM folder_collections JOIN folders ON path = folder_path WHERE collection = ?`);
   const saveAvailability = db.prepare<[available: number, now: string, path: string]>(
     'UPDATE folders SET available = ?, updated_at = ? WHERE path = ?',
   );
+
+  /** Such a folder at the top gets a negative position, which keeps it out of its parent when it is read. */
+  const isBesideParent = ({ path, parentPath }: PlacedFolder, placed: ReadonlyMap<string, PlacedFolder>): boolean =>
+    parentPath === null && [dirname(path), readParent.get(path)].some((parent) => placed.has(parent ?? ''));
 
   return {
     saveFolderCollection(collection: FolderCollection, folders) {
@@ -40,11 +45,11 @@ export function createFolderCollections({ db }: LibraryContext): FolderCollectio
       inOneCommit(db, () => {
         clear.run(collection);
         const placed = placedFolders(folders);
-        for (const folder of placed) {
+        for (const folder of placed.values()) {
           saveFolder.run({ ...folder, now });
-          link.run(collection, folder.path, folder.position);
+          const position = isBesideParent(folder, placed) ? ~folder.position : folder.position;
+          link.run(collection, folder.path, position);
         }
-        for (const { path, parentPath } of placed) if (parentPath === null) takeOut.run({ path, collection });
       });
       return true;
     },
@@ -65,7 +70,7 @@ export function createFolderCollections({ db }: LibraryContext): FolderCollectio
 }
 
 /** Every usable folder of the trees, parents first. A folder that occurs twice keeps its first place. */
-function placedFolders(folders: readonly FolderNode[]): PlacedFolder[] {
+function placedFolders(folders: readonly FolderNode[]): Map<string, PlacedFolder> {
   const placed = new Map<string, PlacedFolder>();
   const place = (siblings: unknown, parentPath: string | null) => {
     for (const [position, folder] of itemsOf(siblings).entries()) {
@@ -77,7 +82,7 @@ function placedFolders(folders: readonly FolderNode[]): PlacedFolder[] {
     }
   };
   place(folders, null);
-  return [...placed.values()];
+  return placed;
 }
 
 function folderTree(folders: readonly PlacedFolder[]): FolderNode[] {

@@ -39,14 +39,18 @@ describe('folder collections', () => {
     expect(test.db.prepare('SELECT path FROM folders WHERE available = 0').pluck().all()).toEqual(['/a']);
   });
 
-  it('keep their trees whatever another one holds', () => {
-    const tree = [folder('/a', folder('/a/1'))];
-    test.library.saveFolderCollection('added', tree);
-    test.library.saveFolderCollection('working', [folder('/a/1')]);
-    expect(test.library.getFolderCollection('added')).toEqual(tree);
-    expect(test.library.getFolderCollection('working')).toEqual([folder('/a/1')]);
-    test.library.saveFolderCollection('added', [folder('/a'), folder('/a/1')]);
-    expect(test.library.getFolderCollection('added')).toEqual([folder('/a'), folder('/a/1')]);
+  it.each([
+    ['added', 'working'],
+    ['working', 'added'],
+  ] as const)('keep their shapes when %s is saved before %s', (...order) => {
+    const shapes = {
+      added: [folder('/a', folder('/a/1')), folder('/b')],
+      working: [folder('/b'), folder('/a/1'), folder('/a')],
+    };
+    for (const name of order) test.library.saveFolderCollection(name, shapes[name]);
+    for (const name of order) expect(test.library.getFolderCollection(name)).toEqual(shapes[name]);
+    test.library.saveFolderCollection('added', shapes.working);
+    expect(test.library.getFolderCollection('added')).toEqual(shapes.working);
   });
 
   it('survive folders that name each other as parent', () => {

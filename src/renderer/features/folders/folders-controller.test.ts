@@ -53,6 +53,17 @@ test('what the user chose while a scan ran stays chosen', async () => {
   expect(selected()).toEqual(['2.jpg']);
 });
 
+test('whoever goes on while a renamed file’s folder is read again is not taken back to that file', async () => {
+  const { files, library, selected, state } = openLibrary([folder('/a')]);
+  files.set('/a', ['1.jpg', '2.jpg', '3.jpg']);
+  await library.selectTreeFolder('/a');
+  const reading = library.selectTreeFolder('/a', false, true, new Set(['/a/2.jpg']));
+  expect(selected()).toEqual(['2.jpg']);
+  Object.assign(state.selection, { index: assetIndex(2), indexes: new Set([assetIndex(2)]) });
+  await reading;
+  expect(selected()).toEqual(['3.jpg']);
+});
+
 test('a folder whose disk is away shows what is remembered, and a click finds it again', async () => {
   const { api, dot, files, find, library, shown } = openLibrary([folder('/disk/a'), folder('/disk/b')]);
   await library.selectTreeFolder('/disk/a');

@@ -37,13 +37,16 @@ export function createFolderOpening(
       return;
     }
 
-    const request = startReading(directory, preferredPaths);
+    const staysShown = showsAll(directory, preferredPaths);
+    if (staysShown) choose(preferredPaths);
+    const request = staysShown ? library.startQuietScan() : startReading(directory);
     const reading = library.readFolder(directory, request, `Unable to open saved folder ${directory}:`);
     library.renderFolderTree();
     const result = await reading;
     if (result === 'superseded') return;
     if (result) {
-      await library.showFolder(directory, result, preferredPaths);
+      // Whoever goes on to another asset while the open folder is read again stays there.
+      await library.showFolder(directory, result, staysShown ? null : preferredPaths);
       if (findFolder(workspace.addedFolders, directory)) await library.storeAddedFolders();
     } else {
       await showSavedRecords(directory, request);
@@ -69,9 +72,19 @@ export function createFolderOpening(
   }
 
   /** Assets that the gallery shows already stay there while the open folder is read again. */
-  function startReading(directory: string, preferredPaths: ReadonlySet<string> | null): string {
+  function showsAll(directory: string, paths: ReadonlySet<string> | null): paths is ReadonlySet<string> {
     const shown = new Set(isShown(directory) ? assets.items.map(({ path }) => path) : []);
-    if (preferredPaths?.size && [...preferredPaths].every((path) => shown.has(path))) return library.startQuietScan();
+    return paths !== null && paths.size > 0 && [...paths].every((path) => shown.has(path));
+  }
+
+  function choose(paths: ReadonlySet<string>): void {
+    if (paths.has(assets.items[state.selection.index]?.path ?? '')) return;
+    replaceAssets(state, assets.items, choiceAmong(assets.items, paths));
+    actions.renderGrid();
+    actions.renderInspector();
+  }
+
+  function startReading(directory: string): string {
     const request = library.startScanRequest();
     library.beginFolderLoading();
     library.announceFolder(directory);

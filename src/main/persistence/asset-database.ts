@@ -1,6 +1,7 @@
 import { createAssetReader } from './database/asset-reader.ts';
 import { createAssetStore, type LibraryContext } from './database/asset-store.ts';
 import { type Connection, inOneCommit, openConnection } from './database/connection.ts';
+import { flushInBackground } from './database/disk-flush.ts';
 import { createPathAliases } from './database/path-aliases.ts';
 import { seedAgencies } from './database/seed-agencies.ts';
 import { prepareStatements } from './database/statements.ts';
@@ -65,13 +66,17 @@ function openLibrary(db: Connection): Library {
   const agencyRules = createAgencyRules(context, store, eligibility, preferences);
   const folders = createFolderCollections(context);
   seedAgencies(context, { ...preferences, ...agencyRules });
+  const stopFlushing = flushInBackground(db);
 
   return joinGroups(
     {
       agencyNames,
       readAsset: reader.readAsset,
       inOneCommit: <Result>(work: () => Result) => inOneCommit(db, work),
-      close: () => void db.close(),
+      close() {
+        stopFlushing();
+        db.close();
+      },
     },
     previews,
     agencyRules,

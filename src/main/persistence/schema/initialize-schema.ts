@@ -22,10 +22,6 @@ export function initializeSchema(db: Connection, migrations: readonly Migration[
   if (current > latest) throw new Error(newerLibraryMessage(current, latest));
   db.pragma('journal_mode = WAL');
   db.pragma('foreign_keys = ON');
-  // By default a power cut takes the commits of the last seconds with it.
-  db.pragma('synchronous = FULL');
-  // On macOS a plain flush ends in the disk's own cache; other systems ignore this.
-  db.pragma('fullfsync = ON');
 
   const pending = migrations.filter(({ version }) => version > current);
   if (pending.length === 0) return { from: current, to: current, backup: null };

@@ -95,14 +95,6 @@ it('leaves a library of a newer program as it is', () => {
   expect(readdirSync(folder)).toEqual(['ferlane.sqlite']);
 });
 
-it('hands every commit to the disk, so that a power cut takes none', () => {
-  const db = openConnection(file);
-  initializeSchema(db);
-  db.exec(`INSERT INTO agencies VALUES ('a', 'A')`);
-  expect(db.pragma('synchronous', { simple: true })).toBe(2);
-  db.close();
-});
-
 describe('the snapshot of an upgrade', () => {
   it('is not taken of a new library, nor without an upgrade', () => {
     new AssetDatabase(file).close();

@@ -1,0 +1,36 @@
+import { existsSync } from 'node:fs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openTestLibrary, type TestLibrary } from '../test-support.ts';
+import { flushInBackground } from './disk-flush.ts';
+
+let test: TestLibrary;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  test = openTestLibrary();
+});
+
+afterEach(() => {
+  test.close();
+  vi.useRealTimers();
+});
+
+it('brings changes to the disk within a second, again when that failed, and rests in between', async () => {
+  const flush = vi.fn(async (path: string) => expect(existsSync(path)).toBe(true));
+  const stop = flushInBackground(test.db, flush);
+  const flushesAfter = async (work: () => unknown) => {
+    flush.mockClear();
+    work();
+    await vi.advanceTimersByTimeAsync(1000);
+    return flush.mock.calls.length;
+  };
+  const change = () => test.db.exec(`UPDATE agencies SET name = name WHERE id = 'pond5'`);
+
+  expect(await flushesAfter(() => {})).toBe(0);
+  expect(await flushesAfter(change)).toBe(1);
+  flush.mockRejectedValueOnce(new Error('disk busy'));
+  expect(await flushesAfter(change)).toBe(2);
+  expect(await flushesAfter(() => {})).toBe(0);
+  stop();
+  expect(await flushesAfter(change)).toBe(0);
+});

@@ -8,12 +8,14 @@ import sharp from 'sharp';
 import type { DesktopWindow } from '../src/desktop/types.ts';
 import { createAssetService } from '../src/main/features/assets/asset-service.ts';
 import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
+import { findEpsCompanions, findSvgCompanions } from '../src/main/features/assets/files/vector-companions.ts';
 import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/groups.ts';
 import { createEmbeddedMetadata } from '../src/main/features/metadata/embedded.ts';
 import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts';
 import { readTechnicalMetadata } from '../src/main/features/metadata/technical.ts';
 import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
-import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts';
+import { createPreviewService } from '../src/main/features/previews/preview-service.ts';
+import { createExifTool, exiftool } from '../src/main/integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
@@ -25,7 +27,8 @@ const MANY_FILES = 20_000;
 /** ExifTool would need minutes for all of them: it reads these, and its time is scaled. */
 const READ_BY_EXIFTOOL = 1200;
 const SAVES = 200;
-const WINDOW = { id: 1, isDestroyed: () => false } as DesktopWindow;
+const THUMBNAILS = 100;
+const WINDOW = { id: 1, isDestroyed: () => false, on: () => () => {} } as unknown as DesktopWindow;
 const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
 
 /** Scans and saves, each beside the tools that do the bulk of the work, alone over the same files. */
@@ -50,9 +53,16 @@ export async function run(print: PrintRow): Promise<void> {
     const photos = readdirSync(folder).map((name) => join(folder, name));
 
     const scan = await measured(() => load(folder));
-    const exiftool = await milliseconds(() => readTags(photos));
-    const libvips = await milliseconds(() => drawSmallPictures(photos));
-    print(compared(`Scanning ${PHOTOS} new photos`, scan, Math.max(exiftool, libvips), '1.3'));
+    const reading = await milliseconds(() => readTags(photos));
+    const libvips = await milliseconds(() => drawPictures(photos, smallPicture));
+    print(compared(`Scanning ${PHOTOS} new photos`, scan, Math.max(reading, libvips), '1.3'));
+
+    // Every second one has 12 megapixels: of larger ones, fewer are drawn at once.
+    const shown = photos.filter((_, n) => n % 2 === 0).slice(0, THUMBNAILS);
+    const { getThumbnail } = createPreviews(root);
+    const thumbnails = await measured(() => Promise.all(shown.map((path) => getThumbnail(CALLER, path, 480))));
+    const plain = await milliseconds(() => drawPictures(shown, (path) => thumbnail(path, join(root, basename(path)))));
+    print(compared(`Thumbnails of ${THUMBNAILS} photos`, thumbnails, plain, '1.3'));
 
     const many = join(root, 'many');
     const files = await growLibrary(library, photos, many);
@@ -106,9 +116,28 @@ async function readTags(paths: readonly string[]): Promise<void> {
   for (const batch of groupsOf(SCAN_BATCH_SIZE, paths)) await readTagsOfMany(batch, EMBEDDED_TAGS);
 }
 
-async function drawSmallPictures(paths: readonly string[]): Promise<void> {
+/** As many at once as the program draws. */
+async function drawPictures(paths: readonly string[], draw: (path: string) => Promise<unknown>): Promise<void> {
   const oneOfFive = createSlots(5);
-  await Promise.all(paths.map((path) => oneOfFive(() => sharp(path).rotate().resize(192, 192).raw().toBuffer())));
+  await Promise.all(paths.map((path) => oneOfFive(() => draw(path))));
+}
+
+const smallPicture = (path: string) => sharp(path).rotate().resize(192, 192).raw().toBuffer();
+
+const thumbnail = (path: string, output: string) =>
+  sharp(path).rotate().resize(480, 480, { fit: 'inside' }).sharpen({ sigma: 0.5 }).jpeg({ quality: 88 }).toFile(output);
+
+function createPreviews(userData: string) {
+  return createPreviewService({
+    userData,
+    appRoot: '',
+    exiftool,
+    messages: { to() {}, toAll() {} },
+    locateFfmpeg: () => 'ffmpeg',
+    isShuttingDown: () => false,
+    findEpsCompanions,
+    findSvgCompanions,
+  }).handlers;
 }
 
 /** A folder of many files that the library knows: the photos again, each under many names. */
@@ -150,9 +179,9 @@ async function saveAll(service: ReturnType<typeof createService>, records: Asset
 }
 
 async function writeAll(records: AssetRecord[]): Promise<void> {
-  const exiftool = createExifTool();
-  for (const record of records) await exiftool.writeTags(record.path, writtenTags(newMetadata(record)));
-  await exiftool.close();
+  const alone = createExifTool();
+  for (const record of records) await alone.writeTags(record.path, writtenTags(newMetadata(record)));
+  await alone.close();
 }
 
 async function milliseconds(work: () => unknown): Promise<number> {

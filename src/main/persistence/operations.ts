@@ -71,6 +71,8 @@ export interface AgencyRuleOperations {
 
 export interface AssetRecordOperations {
   getAssetsUnderDirectory(directory: string): AssetRecord[];
+  /** The same in small portions: between two of them the caller can let others have their turn. */
+  portionsUnderDirectory(directory: string): Iterable<AssetRecord[]>;
   getAllAssetFilenames(): { path: string; name: string }[];
   /** The scanned asset with its stored state, or null when the file must be read again. */
   getCachedScanResult(asset: AssetRecord, options?: { allowStatOnly?: boolean }): AssetRecord | null;

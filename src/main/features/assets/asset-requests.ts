@@ -16,6 +16,7 @@ import {
   vectorCompanionFields,
 } from './files/vector-companions.ts';
 import { type ListFolder, listFolder, rememberListings, visibleMediaEntries } from './folder-listing.ts';
+import { yieldToOthers } from './scan/groups.ts';
 
 type AssetRequests = Pick<
   WorkspaceGroup<'assets'>,
@@ -28,7 +29,11 @@ export function createAssetRequests(getDatabase: GetDatabase, clipboard: Desktop
     async getCachedDirectoryAssets(_caller, directory) {
       const library = getDatabase();
       if (typeof directory !== 'string' || !library) return [];
-      const records = library.getAssetsUnderDirectory(directory);
+      const records: AssetRecord[] = [];
+      for (const portion of library.portionsUnderDirectory(directory)) {
+        records.push(...portion);
+        await yieldToOthers();
+      }
       const list = rememberListings();
       const vectors = records.filter(({ path }) => isVector(path));
       const companions = await Promise.all(vectors.map(({ path }) => findVectorRasterCompanions(path, list)));

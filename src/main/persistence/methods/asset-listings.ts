@@ -6,21 +6,38 @@ import { inOneCommit } from '../database/connection.ts';
 import type { AssetRow } from '../database/rows.ts';
 import type { AssetRecordOperations } from '../operations.ts';
 
+/** Some milliseconds' work. */
+const PORTION_SIZE = 200;
+
 export function createAssetListings(
-  { db }: LibraryContext,
+  { db, statements }: LibraryContext,
   reader: AssetReader,
-): Pick<AssetRecordOperations, 'getAssetsUnderDirectory' | 'getAllAssetFilenames'> {
-  const readRange = db.prepare<[from: string, below: string], AssetRow>(
-    'SELECT * FROM assets WHERE source_path >= ? AND source_path < ? ORDER BY source_path COLLATE NOCASE',
-  );
+): Pick<AssetRecordOperations, 'getAssetsUnderDirectory' | 'portionsUnderDirectory' | 'getAllAssetFilenames'> {
+  const readPaths = db
+    .prepare<[from: string, below: string], string>(
+      'SELECT source_path FROM assets WHERE source_path >= ? AND source_path < ? ORDER BY source_path COLLATE NOCASE',
+    )
+    .pluck();
   const readNames = db.prepare<[], { path: string; name: string }>(`
     SELECT source_path AS path, original_filename AS name FROM assets ORDER BY original_filename COLLATE NOCASE`);
 
-  return {
-    getAssetsUnderDirectory: (directory) =>
+  function* portionsUnderDirectory(directory: string): Generator<AssetRecord[]> {
+    const paths = readPaths.all(...pathsBelow(directory));
+    for (let start = 0; start < paths.length; start += PORTION_SIZE) {
+      const portion = paths.slice(start, start + PORTION_SIZE);
       // One transaction: some reads store a status, and each of them would be a commit of its own.
-      inOneCommit(db, () => readRange.all(...pathsBelow(directory)).map((row) => listed(row, reader))),
+      yield inOneCommit(db, () =>
+        portion
+          .map((path) => statements.getAsset.get(path))
+          .filter((row) => row !== undefined)
+          .map((row) => listed(row, reader)),
+      );
+    }
+  }
 
+  return {
+    portionsUnderDirectory,
+    getAssetsUnderDirectory: (directory) => [...portionsUnderDirectory(directory)].flat(),
     getAllAssetFilenames: () => readNames.all().map(({ path, name }) => ({ path, name: name || basename(path) })),
   };
 }

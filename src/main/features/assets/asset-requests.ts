@@ -7,7 +7,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
-import type { GetDatabase } from '../../persistence/operations.ts';
+import type { GetDatabase, Library } from '../../persistence/operations.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import {
   findVectorPreviewCompanions,
@@ -16,12 +16,14 @@ import {
   vectorCompanionFields,
 } from './files/vector-companions.ts';
 import { type ListFolder, listFolder, rememberListings, visibleMediaEntries } from './folder-listing.ts';
-import { yieldToOthers } from './scan/groups.ts';
+import { groupsOf, yieldToOthers } from './scan/groups.ts';
 
 type AssetRequests = Pick<
   WorkspaceGroup<'assets'>,
   'getCachedDirectoryAssets' | 'getAllAssetFilenames' | 'getFolderMediaFiles' | 'getAssetState' | 'copyTextToClipboard'
 >;
+
+const CHECKED_AT_ONCE = 200;
 
 /** What the pages ask of stored assets and of folders without a scan. */
 export function createAssetRequests(getDatabase: GetDatabase, clipboard: Desktop['clipboard']): AssetRequests {
@@ -29,17 +31,17 @@ export function createAssetRequests(getDatabase: GetDatabase, clipboard: Desktop
     async getCachedDirectoryAssets(_caller, directory) {
       const library = getDatabase();
       if (typeof directory !== 'string' || !library) return [];
-      const records: AssetRecord[] = [];
-      for (const portion of library.portionsUnderDirectory(directory)) {
-        records.push(...portion);
-        await yieldToOthers();
-      }
+      const records = await storedAssets(library, directory);
       const list = rememberListings();
       const vectors = records.filter(({ path }) => isVector(path));
       const companions = await Promise.all(vectors.map(({ path }) => findVectorRasterCompanions(path, list)));
       const hidden = new Set(companions.flat().map((path) => resolve(path)));
       const shown = records.filter(({ path }) => !hidden.has(resolve(path)));
-      return Promise.all(shown.map((record) => withFileState(record, list)));
+      const answer: AssetRecord[] = [];
+      for (const group of groupsOf(CHECKED_AT_ONCE, shown)) {
+        answer.push(...(await Promise.all(group.map((record) => withFileState(record, list)))));
+      }
+      return answer;
     },
     getAllAssetFilenames() {
       const library = getDatabase();
@@ -71,6 +73,15 @@ export function createAssetRequests(getDatabase: GetDatabase, clipboard: Desktop
       return true;
     },
   };
+}
+
+async function storedAssets(library: Library, directory: string): Promise<AssetRecord[]> {
+  const records: AssetRecord[] = [];
+  for (const portion of library.portionsUnderDirectory(directory)) {
+    records.push(...portion);
+    await yieldToOthers();
+  }
+  return records;
 }
 
 /** Whether a stored asset's file can be read now, and which companions it has. */

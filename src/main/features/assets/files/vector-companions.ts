@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs';
 import { dirname, join, parse, resolve } from 'node:path';
 import type { AssetRecord, FileMove } from '../../../../shared/records/asset.ts';
 import { EPS_PREVIEW_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
@@ -35,26 +36,37 @@ export async function findVectorPreviewCompanions(path: string, list?: ListFolde
 export async function findVectorRasterCompanions(path: string, list: ListFolder = listFolder): Promise<string[]> {
   if (!isVector(path)) return [];
   try {
-    const files = (await list(dirname(path))).filter((entry) => entry.isFile()).map(({ name }) => name);
-    return rasterCompanionsAmong(path, files);
+    return rasterCompanionsAmong(path, await list(dirname(path)));
   } catch {
     return [];
   }
 }
 
-/** The same for names that are already known. */
-export function rasterCompanionsAmong(path: string, names: readonly string[]): string[] {
-  const stem = stemOf(path);
-  return names
-    .filter((name) => EPS_PREVIEW_EXTENSIONS.includes(extensionOf(name)) && stemOf(name) === stem)
-    .map((name) => join(dirname(path), name));
-}
-
-export function companionsAmong(path: string, names: readonly string[]): VectorCompanions | null {
+/** Null for a file that is no vector. */
+export function companionsAmong(path: string, listing: readonly Dirent[]): VectorCompanions | null {
   if (!isVector(path)) return null;
-  const files = rasterCompanionsAmong(path, names);
+  const files = rasterCompanionsAmong(path, listing);
   const previewPath = firstOf(files, EPS_PREVIEW_EXTENSIONS);
   return extensionOf(path) === '.eps' ? { previewPath, jpegPath: firstOf(files, JPEG_EXTENSIONS) } : { previewPath };
+}
+
+function rasterCompanionsAmong(path: string, listing: readonly Dirent[]): string[] {
+  const names = rasterNames.get(listing) ?? rastersByStem(listing);
+  rasterNames.set(listing, names);
+  return (names.get(stemOf(path)) ?? []).map((name) => join(dirname(path), name));
+}
+
+/** Sorted once for each listing, which can serve thousands of vector files. */
+const rasterNames = new WeakMap<readonly Dirent[], Map<string, string[]>>();
+
+function rastersByStem(listing: readonly Dirent[]): Map<string, string[]> {
+  const names = new Map<string, string[]>();
+  for (const entry of listing) {
+    if (!entry.isFile() || !EPS_PREVIEW_EXTENSIONS.includes(extensionOf(entry.name))) continue;
+    const stem = stemOf(entry.name);
+    names.set(stem, [...(names.get(stem) ?? []), entry.name]);
+  }
+  return names;
 }
 
 /** The file type alone decides which fields appear. */

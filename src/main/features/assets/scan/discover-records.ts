@@ -1,9 +1,7 @@
-import type { Dirent } from 'node:fs';
 import { join } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
-import { stemOf } from '../../../platform/file-names.ts';
-import { companionsAmong, isVector, type VectorCompanions } from '../files/vector-companions.ts';
+import { companionsAmong, type VectorCompanions } from '../files/vector-companions.ts';
 import { listFolder, visibleMediaEntries } from '../folder-listing.ts';
 import { groupsOf, yieldToOthers } from './groups.ts';
 import type { ScanContext } from './scan-context.ts';
@@ -23,7 +21,6 @@ export async function discoverRecords(
   });
   if (!listing) return [];
   const entries = visibleMediaEntries(listing);
-  const companionsOf = companionFinder(listing);
   scan.events.count(entries.length);
   scan.events.progress('discovering', 0, entries.length);
 
@@ -34,7 +31,7 @@ export async function discoverRecords(
       batch.map(async ({ name }) => {
         const path = join(folder, name);
         try {
-          return await inspect(path, companionsOf(path));
+          return await inspect(path, companionsAmong(path, listing));
         } catch (error) {
           console.warn(`Unable to inspect ${path}: ${errorText(error)}`);
           return null;
@@ -46,24 +43,4 @@ export async function discoverRecords(
     await yieldToOthers();
   }
   return records;
-}
-
-/** Looks up the companions of many vector files in one listing. */
-function companionFinder(listing: readonly Dirent[]): (path: string) => VectorCompanions | null {
-  let names: Map<string, string[]> | null = null;
-  return (path) => {
-    if (!isVector(path)) return null;
-    names ??= namesByStem(listing);
-    return companionsAmong(path, names.get(stemOf(path)) ?? []);
-  };
-}
-
-function namesByStem(listing: readonly Dirent[]): Map<string, string[]> {
-  const names = new Map<string, string[]>();
-  for (const entry of listing) {
-    if (!entry.isFile()) continue;
-    const stem = stemOf(entry.name);
-    names.set(stem, [...(names.get(stem) ?? []), entry.name]);
-  }
-  return names;
 }

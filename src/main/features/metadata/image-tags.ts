@@ -1,6 +1,8 @@
 import { open } from 'node:fs/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import ExifReader from 'exifreader';
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
+import { createSlots } from '../../platform/slots.ts';
 
 const START_OF_SCAN = 0xda;
 const FIRST_READ_BYTES = 256 * 1024;
@@ -13,8 +15,17 @@ const MAX_BYTES = 16 * 1024 * 1024;
  */
 export async function readImageTags(path: string): Promise<TagRecord | null> {
   const bytes = await readTagBytes(path);
-  return bytes && tagRecord(ExifReader.load(bytes, { expanded: true }));
+  return (
+    bytes &&
+    parseInTurn(async () => {
+      await nextTurn();
+      return tagRecord(ExifReader.load(bytes, { expanded: true }));
+    })
+  );
 }
+
+/** Parsing takes some milliseconds: many files read at once would together stop this thread. */
+const parseInTurn = createSlots(1);
 
 /** The part of a file that can hold tags: of a JPEG what stands before its picture, of others everything. */
 export async function readTagBytes(path: string): Promise<Buffer | null> {

@@ -39,15 +39,16 @@ function start({ app, windows }: Desktop): void {
   app.setName('Ferlane');
   const { path: userData } = migrateProfile(app, defaultProfile);
   const ownWindows = () => windows.all().filter(({ isFerlaneWorker }) => !isFerlaneWorker);
+  const shutdown = createShutdown(app);
+  const { isShuttingDown } = shutdown;
   const instance = claimSingleInstance({
     app,
+    isShuttingDown,
     getWindows: ownWindows,
     activate: () => void services.accountWindows.activate(),
   });
   if (!instance.primary) return;
 
-  const shutdown = createShutdown(app);
-  const { isShuttingDown } = shutdown;
   const services = createServices(desktop, userData, isShuttingDown);
   const { media, silentCopies } = services;
   const closeLibrary = () => {

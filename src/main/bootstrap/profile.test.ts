@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../desktop/memory.ts';
 import { migrateProfile } from './profile.ts';
 import { claimSingleInstance } from './single-instance.ts';
@@ -50,9 +50,22 @@ test('launches during start-up bring one window forward once the program is read
   const focused: string[] = [];
   inspector.focus = () => void focused.push('inspector');
   workspace.focus = () => void focused.push('workspace');
-  const instance = claimSingleInstance({ app: desktop.app, getWindows: desktop.windows.all, activate: () => {} });
+  let isShuttingDown = false;
+  const instance = claimSingleInstance({
+    app: desktop.app,
+    isShuttingDown: () => isShuttingDown,
+    getWindows: desktop.windows.all,
+    activate: () => {},
+  });
   for (let launch = 0; launch < 3; launch++) desktop.control.fire('second-instance');
   expect(focused).toEqual([]);
   instance.ready();
+  expect(focused).toEqual(['workspace']);
+
+  // While it quits, it starts again at its end instead.
+  const once = vi.spyOn(process, 'once').mockReturnThis();
+  isShuttingDown = true;
+  for (let launch = 0; launch < 2; launch++) desktop.control.fire('second-instance');
+  expect(once.mock.calls.map(([event]) => event)).toEqual(['exit']);
   expect(focused).toEqual(['workspace']);
 });

@@ -1,7 +1,9 @@
+import { spawn } from 'node:child_process';
 import type { DesktopApp, DesktopWindow } from '../../desktop/types.ts';
 
 interface Dependencies {
   app: Pick<DesktopApp, 'requestSingleInstanceLock' | 'on' | 'quit' | 'focus'>;
+  isShuttingDown(): boolean;
   /** The program's own windows. */
   getWindows(): DesktopWindow[];
   /** Opens a window when there is none to bring forward. */
@@ -10,15 +12,17 @@ interface Dependencies {
 
 /**
  * One instance for each profile. A later launch ends at once and brings a window of this one forward,
- * as soon as `ready` was called; launches before that count as one.
+ * as soon as `ready` was called; launches before that count as one. A program that is quitting starts again.
  */
-export function claimSingleInstance({ app, getWindows, activate }: Dependencies): { primary: boolean; ready(): void } {
+export function claimSingleInstance(dependencies: Dependencies): { primary: boolean; ready(): void } {
+  const { app, isShuttingDown, getWindows, activate } = dependencies;
   if (!app.requestSingleInstanceLock()) {
     app.quit();
     return { primary: false, ready: () => {} };
   }
   let isReady = false;
   let isPending = false;
+  let startsAgain = false;
 
   const bringForward = () => {
     const windows = getWindows().filter((window) => !window.isDestroyed());
@@ -29,8 +33,16 @@ export function claimSingleInstance({ app, getWindows, activate }: Dependencies)
     app.focus();
     window.focus();
   };
+  /** Quitting may take a while, when many files are still to be written. */
+  const startAgain = () => {
+    if (startsAgain) return;
+    startsAgain = true;
+    const options = { detached: true, stdio: 'ignore' } as const;
+    process.once('exit', () => spawn(process.execPath, process.argv.slice(1), options).unref());
+  };
   app.on('second-instance', () => {
-    if (isReady) bringForward();
+    if (isShuttingDown()) startAgain();
+    else if (isReady) bringForward();
     else isPending = true;
   });
 

@@ -38,7 +38,8 @@ export async function createImagePreviewFromBuffer(
 }
 
 function fitted(source: string | Uint8Array, maxPixels: number): Sharp {
-  return sharp(source, { failOn: 'none', pages: 1 })
+  // Panoramas may have more pixels than libvips expects: it never holds them all.
+  return sharp(source, { failOn: 'none', pages: 1, limitInputPixels: false })
     .rotate()
     .resize(maxPixels, maxPixels, { fit: 'inside', withoutEnlargement: true })
     .flatten({ background: '#ffffff' });

@@ -29,7 +29,7 @@ export async function createAssetFingerprint(
   if (!asset.path || (asset.isVideo && !ffmpegPath)) return null;
   const picture = asset.isVideo && ffmpegPath ? await firstFrame(asset.path, ffmpegPath) : drawnFile(asset);
   if (!picture) return null;
-  const { data, info } = await sharp(picture, { failOn: 'none' })
+  const { data, info } = await sharp(picture, { failOn: 'none', limitInputPixels: false })
     .rotate()
     .resize(SIDE, SIDE, { fit: 'cover', position: 'centre' })
     .removeAlpha()

@@ -69,6 +69,7 @@ describe('a fingerprint', () => {
     expect(await fingerprint(film, true)).toMatch(/^[0-9a-f]{64}$/);
     await expect(fingerprint(await fixture.photo('no-film.png'), true)).resolves.toMatch(/^[0-9a-f]{64}$/);
     await expect(fingerprint(join(fixture.folder, 'gone.mp4'), true)).rejects.toThrow('No such file');
+    expect(await createAssetFingerprint({ path: film, isVideo: true }, 'no-ffmpeg')).toBeNull();
   });
 });
 

@@ -56,7 +56,8 @@ function hashPatches(samples: Buffer, { width, height, channels }: OutputInfo): 
   return hash.digest('hex');
 }
 
-async function firstFrame(path: string, ffmpegPath: string): Promise<Buffer> {
+/** Null without FFmpeg, whose absence has been told by whoever looked for it. */
+async function firstFrame(path: string, ffmpegPath: string): Promise<Buffer | null> {
   const fit = `scale=${SIDE}:${SIDE}:force_original_aspect_ratio=increase,crop=${SIDE}:${SIDE}`;
   const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-threads', '1', '-i', path, '-map', '0:v:0'];
   const output = ['-frames:v', '1', '-vf', fit, '-f', 'image2pipe', '-vcodec', 'png', 'pipe:1'];
@@ -65,7 +66,9 @@ async function firstFrame(path: string, ffmpegPath: string): Promise<Buffer> {
     if (stdout.length > 0) return stdout;
     throw new Error(lastWords(stderr) || 'FFmpeg exited with code 0.');
   } catch (error) {
-    throw error instanceof ProgramError ? frameFailure(error) : error;
+    if (!(error instanceof ProgramError)) throw error;
+    if (error.code === 'ENOENT') return null;
+    throw frameFailure(error);
   }
 }
 

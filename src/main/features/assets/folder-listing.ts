@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs';
-import { access, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FolderNode } from '../../../shared/records/folder.ts';
 import { EPS_PREVIEW_EXTENSIONS, MEDIA_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
@@ -19,12 +19,6 @@ export function rememberListings(list: ListFolder = listFolder): ListFolder {
     return listing;
   };
 }
-
-export const exists = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 /** The entries that are shown as assets: media files but for hidden ones and the companions of vector files. */
 export function visibleMediaEntries(entries: readonly Dirent[]): Dirent[] {

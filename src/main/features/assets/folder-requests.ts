@@ -2,7 +2,8 @@ import type { DesktopDialogs } from '../../../desktop/types.ts';
 import type { FolderAssetCount, FolderNode } from '../../../shared/records/folder.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { FolderCollection, GetDatabase } from '../../persistence/operations.ts';
-import { countMedia, exists } from './folder-listing.ts';
+import { exists } from '../../platform/exists.ts';
+import { countMedia } from './folder-listing.ts';
 
 export interface FolderRequestDependencies {
   dialogs: Pick<DesktopDialogs, 'openFolder'>;

@@ -1,9 +1,10 @@
-import { access, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { PreviewUrl } from '../../../shared/records/preview.ts';
 import { MEDIA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
+import { exists } from '../../platform/exists.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import type { VectorCompanionFinder } from './companion-finder.ts';
 import { imageWorkload } from './image-dimensions.ts';
@@ -134,9 +135,3 @@ async function make(picture: Picture, larger: string | null, isImage: boolean, d
     await rm(temporary, { force: true }).catch(() => {});
   }
 }
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );

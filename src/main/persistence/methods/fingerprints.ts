@@ -15,9 +15,6 @@ interface SoughtFile {
   height: number;
 }
 
-/** Readers differ by this much about one film's length. */
-const DURATION_TOLERANCE_SECONDS = 0.05;
-
 /** Recognises files that were moved, copied or replaced outside the program. */
 export function createFingerprints(
   { db, statements }: LibraryContext,
@@ -96,8 +93,11 @@ function hasSameLength(row: AssetRow, { isVideo, technical }: AssetRecord): bool
   if (!isVideo) return true;
   const duration = Number(technical?.duration);
   if (!(duration > 0)) return false;
-  return !row.duration_seconds || Math.abs(row.duration_seconds - duration) <= DURATION_TOLERANCE_SECONDS;
+  return !row.duration_seconds || isSameLength(row.duration_seconds, duration);
 }
+
+/** Readers differ a little about one film's length. */
+export const isSameLength = (seconds: number, others: number): boolean => Math.abs(seconds - others) <= 0.05;
 
 function candidate(row: CandidateRow): FingerprintCandidate {
   return {

@@ -1,6 +1,7 @@
-import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
+import { isSameLength } from '../../../persistence/methods/fingerprints.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
-import { exists } from '../folder-listing.ts';
+import { exists } from '../../../platform/exists.ts';
 import type { MediaReaders } from '../scan/media-readers.ts';
 import { FINGERPRINT_VERSION } from './fingerprint.ts';
 
@@ -9,9 +10,6 @@ export interface MatchDependencies {
   computeFingerprint(asset: Pick<AssetRecord, 'path' | 'isVideo'>): Promise<string | null>;
   readVideoTechnicalMetadata: MediaReaders['readVideoTechnicalMetadata'];
 }
-
-/** Readers differ by this much about one film's length. */
-const DURATION_TOLERANCE_SECONDS = 0.05;
 
 /** Finds the stored records that hold the same content as a scanned file. */
 export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTechnicalMetadata }: MatchDependencies) {
@@ -27,14 +25,14 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
     return matches;
   };
 
+  /** The library has compared the lengths that it knows. */
   async function hasSameLength(
-    record: AssetRecord,
+    { technical }: AssetRecord,
     { path, duration_seconds }: FingerprintCandidate,
   ): Promise<boolean> {
-    const stored = duration_seconds || (await readVideoTechnicalMetadata(path).catch(() => null))?.duration;
-    return (
-      Number(stored) > 0 && Math.abs(Number(stored) - Number(record.technical?.duration)) <= DURATION_TOLERANCE_SECONDS
-    );
+    if (duration_seconds) return true;
+    const { duration } = await readVideoTechnicalMetadata(path).catch((): TechnicalMetadata => ({}));
+    return isSameLength(Number(duration), Number(technical?.duration));
   }
 
   /** A file that has moved away matches by the fingerprint that is stored. */

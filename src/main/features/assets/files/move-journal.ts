@@ -2,7 +2,7 @@ import { lstat, rm } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
-import { exists } from '../folder-listing.ts';
+import { exists } from '../../../platform/exists.ts';
 import { backFromHiding, type HiddenMove, undoRenames } from './move-files.ts';
 
 /** How far an operation on files has come; a killed program leaves it in the library. */

@@ -106,6 +106,16 @@ test('a folder that is missing fails, a file is an empty folder, a file that van
   expect(fixture.events()).toEqual(['complete 0/0']);
 });
 
+test('a library that fails meanwhile ends the scan, and nothing else', async () => {
+  await fixture.photo('a.jpg');
+  fixture.embedded.readEmbeddedRecords.mockImplementationOnce(async () => {
+    fixture.library.close();
+    return new Map();
+  });
+  expect(await fixture.scan()).toBeNull();
+  expect(fixture.events().at(-1)).toBe('failed 0/null');
+});
+
 describe('a cancelled scan', () => {
   test('gives way to the next one of the same page and keeps what it has read', async () => {
     for (const name of ['1.jpg', '2.jpg', '3.jpg']) await fixture.photo(name);

@@ -138,9 +138,9 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       () => new Map<string, AssetRecord>(),
     );
     const jobs = missed.map((record) => {
-      const job = byPath.then(
-        (found) => found.get(record.path) ?? { ...record, ...getDatabase()?.readAsset(record.path) },
-      );
+      const job = byPath
+        .then((found) => found.get(record.path) ?? { ...record, ...getDatabase()?.readAsset(record.path) })
+        .catch(() => record);
       scanJobs.set(record.path, job);
       return [record.path, job] as const;
     });

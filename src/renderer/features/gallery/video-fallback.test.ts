@@ -30,6 +30,15 @@ test('A video that needs one gets its playback copy, and plays it only if that i
   }
 });
 
+test('A video that the browser stops because it cannot play it goes on with its copy', async () => {
+  const { video } = openVideo(async () => 'file:///copy.mp4');
+  const play = vi.spyOn(video, 'play').mockResolvedValue();
+  video.dataset.wantsPlay = 'true';
+  vi.spyOn(video, 'error', 'get').mockReturnValue({ code: 4 } as MediaError);
+  for (const event of ['error', 'pause']) video.dispatchEvent(new Event(event));
+  await vi.waitFor(() => expect(play).toHaveBeenCalledOnce());
+});
+
 test('A failed conversion is told once and not tried again', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const convert = vi.fn(async () => {

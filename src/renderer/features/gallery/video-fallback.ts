@@ -141,8 +141,9 @@ async function playCopy(video: HTMLVideoElement, url: string): Promise<void> {
   }
 }
 
-/** A pause that the fallback itself asked for leaves the wish to play. */
-function notePause({ dataset }: HTMLVideoElement): void {
+/** The wish to play outlives a pause that the fallback asked for, and that of a file the browser cannot play. */
+function notePause({ dataset, error }: HTMLVideoElement): void {
+  if (error) return;
   if (dataset.proxyPauseRequested === undefined) dataset.wantsPlay = 'false';
   else delete dataset.proxyPauseRequested;
 }

@@ -25,7 +25,7 @@ import { createDirectoryRequests } from './scan/directory-requests.ts';
 import { createFileInspector } from './scan/discovered-record.ts';
 import { createFolderScan } from './scan/folder-scan.ts';
 import { createFreshReader } from './scan/fresh-reads.ts';
-import { createFreshRecords } from './scan/fresh-records.ts';
+import { createFreshRecords, createSettling } from './scan/fresh-records.ts';
 import type { MediaReaders } from './scan/media-readers.ts';
 
 export interface AssetServiceDependencies extends FolderRequestDependencies, DuplicateQuestionDependencies {
@@ -86,7 +86,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
 
   const scanJobs = new Map<string, Promise<AssetRecord>>();
   const inspect = createFileInspector(readers, getDatabase, turns);
-  const takeIn = createFreshRecords({ getDatabase, turns, reconcileFingerprintMatches });
+  const settle = createSettling(getDatabase, reconcileFingerprintMatches);
+  const takeIn = createFreshRecords({ getDatabase, turns, settle });
   const scan = createFolderScan({
     getDatabase,
     turns,
@@ -94,6 +95,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     createFingerprints,
     startReading: createFreshReader(readers, createFingerprints),
     takeIn,
+    settle,
     refreshCachedVideoDetails: createCachedVideoRefresh(readers, getDatabase),
     scanJobs,
     queueAudioChecks: (records, { window }) => audioQueue.add(records, window),

@@ -97,6 +97,19 @@ describe('a file found in another folder', () => {
     expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
   });
 
+  test('gets it back also when the first scan was interrupted', async () => {
+    const { to, folder } = await relocate(renameSync);
+    let batches = 0;
+    const telling = vi.spyOn(fixture.told, 'push').mockImplementation(([name]) => {
+      // The second time the file has been read and is in the library.
+      if (name === 'onScanAssets' && ++batches === 2) fixture.assets.cancelDirectoryScan(fixture.caller, 'scan');
+      return 0;
+    });
+    expect(await fixture.scan(folder)).toMatchObject({ cancelled: true, assets: [{ id: to }] });
+    telling.mockRestore();
+    expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata: { title: 'Stored' } }]);
+  });
+
   test('is asked about when both have metadata, and what was typed meanwhile counts', async () => {
     const { from, to, folder } = await relocate(copyFileSync);
     fixture.tags.set(to, { title: 'In the copy' });

@@ -36,33 +36,44 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
   return async (records: readonly AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void> => {
     const library = getDatabase();
     if (!library) return;
-    const matches: Match[] = [];
+    const all: Match[] = [];
     for (const record of records) {
       if (scan.isCancelled()) return;
       const fingerprint = fingerprints.get(record.path);
-      const candidates = fingerprint ? await matchingFingerprintCandidates(record, fingerprint) : [];
-      if (fingerprint && candidates.length > 0) matches.push({ record, fingerprint, candidates });
+      if (!fingerprint) continue;
+      all.push({ record, fingerprint, candidates: await matchingFingerprintCandidates(record, fingerprint) });
     }
+    const matches = all.filter(({ candidates }) => candidates.length > 0);
+    library.inOneCommit(() => {
+      for (const match of all) if (!matches.includes(match)) markSettled(library, match);
+    });
     const questions = matches.filter(({ record, candidates }) => needsQuestion(library, record, candidates[0])).length;
     for (const match of matches) {
       if (isOver(scan)) return;
-      await reconnectWithFirst(library, match, questions, scan);
+      if (await reconnectWithFirst(library, match, questions, scan)) markSettled(library, match);
     }
   };
 
-  async function reconnectWithFirst(library: Library, match: Match, questions: number, scan: ScanContext) {
+  /** False when it has to be done again, because nobody has answered. */
+  async function reconnectWithFirst(
+    library: Library,
+    match: Match,
+    questions: number,
+    scan: ScanContext,
+  ): Promise<boolean> {
     for (const candidate of match.candidates) {
       const choice = await choose(library, match.record, candidate, questions, scan);
       // A question that ended with its window was not answered.
-      if (choice === KEEP_SEPARATE && isOver(scan)) return;
+      if (choice === KEEP_SEPARATE && isOver(scan)) return false;
       if (choice === KEEP_SEPARATE) {
         library.markFingerprintPairDistinct(candidate.path, match.record.path, match.fingerprint);
       } else if (reconnect(library, match, candidate, choice === KEEP_EXISTING)) {
         console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
         if (choice === KEEP_EXISTING) await embed(match.record);
-        return;
+        return true;
       }
     }
+    return true;
   }
 
   async function choose(
@@ -86,6 +97,11 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
       console.warn(`${problem} ${record.name}: ${errorText(error)}`);
     }
   }
+}
+
+/** A file without a fingerprint is looked at again by the next scan. */
+function markSettled(library: Library, { record, fingerprint }: Match): void {
+  library.saveFingerprint(record.path, fingerprint, FINGERPRINT_VERSION);
 }
 
 const isOver = ({ window, isCancelled }: ScanContext) => isCancelled() || window?.isDestroyed() === true;

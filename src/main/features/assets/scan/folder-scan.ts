@@ -2,12 +2,13 @@ import { dirname } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
-import type { CreateFingerprints } from '../duplicates/fingerprint-pass.ts';
+import type { CreateFingerprints, Fingerprints } from '../duplicates/fingerprint-pass.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
 import { inDisplayOrder } from './display-order.ts';
 import type { BatchProgress, FreshReads, StartReading } from './fresh-reads.ts';
+import type { SettleRecords } from './fresh-records.ts';
 import { groupsOf, SCAN_BATCH_SIZE, yieldToOthers } from './groups.ts';
 import { versionField } from './media-readers.ts';
 import type { ScanContext, StageProgress } from './scan-context.ts';
@@ -25,6 +26,7 @@ export interface FolderScanDependencies {
     progress: StageProgress,
   ): Promise<AssetRecord[]>;
   refreshCachedVideoDetails(records: readonly AssetRecord[], scan: ScanContext, progress: StageProgress): Promise<void>;
+  settle: SettleRecords;
   /** Where an inspection finds the files that a scan is reading. */
   scanJobs: Map<string, Promise<AssetRecord>>;
   queueAudioChecks(records: readonly AssetRecord[], scan: ScanContext): void;
@@ -78,13 +80,17 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     const missed = records.filter((record) => !isCached(record));
     scan.events.assets(records);
 
-    const refreshed = Promise.all([
+    const refreshing = Promise.all([
       keepFingerprints(cached, scan, batch.progress),
       dependencies.refreshCachedVideoDetails(cached, scan, batch.progress),
     ]);
-    refreshed.catch(() => {});
+    refreshing.catch(() => {});
     const fresh = missed.length > 0 ? await readMissed(missed, readsOf(batch, missed, next, scan), scan, batch) : [];
-    await refreshed;
+    const [unsettled] = await refreshing;
+    if (unsettled.size > 0 && !scan.isCancelled()) {
+      const late = cached.filter(({ path }) => unsettled.has(path));
+      await dependencies.settle(late, unsettled, scan);
+    }
     const byPath = new Map(fresh.map((record) => [record.path, record]));
     const latest = records.map((record) => byPath.get(record.path) ?? record);
     if (!scan.isCancelled()) dependencies.queueAudioChecks(latest, scan);
@@ -116,13 +122,20 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     return cached ?? { ...record, detailsLoaded: false };
   }
 
+  /** Answers those of files that an interrupted scan has left unsettled. */
   async function keepFingerprints(
     cached: readonly AssetRecord[],
     scan: ScanContext,
     progress: BatchProgress,
-  ): Promise<void> {
+  ): Promise<Fingerprints> {
     const computed = await dependencies.createFingerprints(cached, scan, progress);
-    for (const [path, fingerprint] of computed) getDatabase()?.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+    const library = getDatabase();
+    const unsettled: Fingerprints = new Map();
+    for (const [path, fingerprint] of computed) {
+      if (library?.getStoredFingerprint(path)) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+      else unsettled.set(path, fingerprint);
+    }
+    return unsettled;
   }
 
   /** While the files are being read, an inspection of one of them waits for the scan's record. */

@@ -12,15 +12,27 @@ import type { ScanContext, StageProgress } from './scan-context.ts';
 export interface FreshRecordsDependencies {
   getDatabase: GetDatabase;
   turns: Pick<FileTurns, 'currentPath' | 'isSaved'>;
-  /** Reconnects records of the same content; it changes the records it is given. */
-  reconcileFingerprintMatches(records: AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void>;
+  settle: SettleRecords;
+}
+
+/** Looks whether files are known from another folder, and tells the page what they are then. */
+export type SettleRecords = (records: AssetRecord[], fingerprints: Fingerprints, scan: ScanContext) => Promise<void>;
+
+/** `reconcile` changes the records it is given. */
+export function createSettling(getDatabase: GetDatabase, reconcile: SettleRecords): SettleRecords {
+  return async (records, fingerprints, scan) => {
+    await reconcile(records, fingerprints, scan);
+    // The user may have changed some of them since they were read.
+    for (const record of records) refreshFromLibrary(getDatabase(), record);
+    scan.events.assets(records);
+  };
 }
 
 /**
  * Takes new and changed files into the library as their contents are read. The page hears of each file
  * when its metadata is known, when its details are, and when its place and duplicates are settled.
  */
-export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMatches }: FreshRecordsDependencies) {
+export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsDependencies) {
   return async (
     missed: readonly AssetRecord[],
     reads: FreshReads,
@@ -39,11 +51,7 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
     const isComplete =
       (await attachTechnicalMetadata(records, reads.files, scan, progress)) &&
       (await fillLocations(records, reads.files, scan, progress));
-    if (!isComplete || scan.isCancelled()) return records;
-    await reconcileFingerprintMatches(records, fingerprints, scan);
-    // The user may have changed some of them since they were read.
-    for (const record of records) refreshFromLibrary(getDatabase(), record);
-    scan.events.assets(records);
+    if (isComplete && !scan.isCancelled()) await settle(records, fingerprints, scan);
     return records;
   };
 
@@ -59,9 +67,11 @@ export function createFreshRecords({ getDatabase, turns, reconcileFingerprintMat
     });
     if (!library) return present;
     return library.inOneCommit(() => {
+      const settled = [...fingerprints].filter(([path]) => library.getStoredFingerprint(path));
       const marked = present.map((record) => markReplaced(library, record, fingerprints.get(record.path)));
       const registered = library.registerAssets(marked);
-      for (const [path, fingerprint] of fingerprints) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+      // A new file gets its fingerprint when it is settled: an interrupted scan leaves that to the next one.
+      for (const [path, fingerprint] of settled) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
       return registered;
     });
   }

@@ -70,9 +70,7 @@ async function useLargeFolder(page: Page, row: Row): Promise<void> {
     await page.click('.header-actions .secondary');
     await page.click('.sort-popover .menu-item:nth-of-type(3)');
   });
-  await felt(`Scrolling through ${SCROLLED_CARDS} cards`, '50 ms', () =>
-    scrollTo(page, `street_${SCROLLED_CARDS}.jpg`),
-  );
+  await felt(`Scrolling through ${SCROLLED_CARDS} cards`, '50 ms', () => scrollTo(page, SCROLLED_CARDS));
   await felt('A letter typed into the search', '100 ms', async () => {
     await page.click('#search');
     await page.keyboard.type('street_1999', { delay: 150 });
@@ -118,12 +116,23 @@ function openFolder(page: Page, folder: string, wanted: 'cards' | 'pictures'): P
   );
 }
 
-async function scrollTo(page: Page, name: string): Promise<void> {
+/** Turns the wheel until the card with this number is on screen; the cards stand in the order of their names. */
+async function scrollTo(page: Page, number: number): Promise<void> {
   await page.hover('#asset-grid');
-  while ((await page.locator(`[data-asset-name="${name}"]`).count()) === 0) {
+  while ((await page.evaluate(numberOnScreen)) < number) {
     await page.mouse.wheel(0, 400);
     await page.waitForTimeout(16);
   }
+}
+
+/** Runs in the page. */
+function numberOnScreen(): number {
+  const cards = [...document.querySelectorAll<HTMLElement>('.asset-card')];
+  const card = cards.findLast((candidate) => {
+    const { top, bottom } = candidate.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight;
+  });
+  return Number(/\d+/.exec(card?.dataset.assetName ?? ''));
 }
 
 /** What the window's process holds for itself. */

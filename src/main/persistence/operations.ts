@@ -69,7 +69,12 @@ export interface AgencyRuleOperations {
   ): string | null;
 }
 
+/** What tells a stored file's place among others. */
+export type ListedAsset = Pick<AssetRecord, 'path' | 'name' | 'type' | 'modified'>;
+
 export interface AssetRecordOperations {
+  /** The files in the folder or deeper, by name only: quick for any number. */
+  listAssetsUnderDirectory(directory: string): ListedAsset[];
   getAssetsUnderDirectory(directory: string): AssetRecord[];
   /** The same in small portions: between two of them the caller can let others have their turn. */
   portionsUnderDirectory(directory: string): Iterable<AssetRecord[]>;

@@ -4,7 +4,7 @@ import type { AssetReader } from '../database/asset-reader.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import type { AssetRow } from '../database/rows.ts';
-import type { AssetRecordOperations } from '../operations.ts';
+import type { AssetRecordOperations, ListedAsset } from '../operations.ts';
 
 /** Some milliseconds' work. */
 const PORTION_SIZE = 200;
@@ -12,12 +12,18 @@ const PORTION_SIZE = 200;
 export function createAssetListings(
   { db, statements }: LibraryContext,
   reader: AssetReader,
-): Pick<AssetRecordOperations, 'getAssetsUnderDirectory' | 'portionsUnderDirectory' | 'getAllAssetFilenames'> {
+): Pick<
+  AssetRecordOperations,
+  'getAssetsUnderDirectory' | 'portionsUnderDirectory' | 'listAssetsUnderDirectory' | 'getAllAssetFilenames'
+> {
   const readPaths = db
     .prepare<[from: string, below: string], string>(
       'SELECT source_path FROM assets WHERE source_path >= ? AND source_path < ? ORDER BY source_path COLLATE NOCASE',
     )
     .pluck();
+  const listRange = db.prepare<[from: string, below: string], ListedAsset>(`
+    SELECT source_path AS path, original_filename AS name, extension AS type, coalesce(modified_at, '') AS modified
+    FROM assets WHERE source_path >= ? AND source_path < ?`);
   const readNames = db.prepare<[], { path: string; name: string }>(`
     SELECT source_path AS path, original_filename AS name FROM assets ORDER BY original_filename COLLATE NOCASE`);
 
@@ -38,6 +44,7 @@ export function createAssetListings(
   return {
     portionsUnderDirectory,
     getAssetsUnderDirectory: (directory) => [...portionsUnderDirectory(directory)].flat(),
+    listAssetsUnderDirectory: (directory) => listRange.all(...pathsBelow(directory)),
     getAllAssetFilenames: () => readNames.all().map(({ path, name }) => ({ path, name: name || basename(path) })),
   };
 }

@@ -8,12 +8,17 @@ import type { ScanContext } from './scan-context.ts';
 
 export type InspectFile = (path: string, companions: VectorCompanions | null) => Promise<AssetRecord>;
 
+/** The order is only known when all files are: a large folder takes larger steps. */
+const MOST_STEPS = 40;
+
 /** The records of a folder's media files, in the folder's order; none when it cannot be listed or the scan is cancelled. */
 export async function discoverRecords(
   folder: string,
   scan: ScanContext,
   batchSize: number,
   inspect: InspectFile,
+  /** A large folder has been listed, and its files will be looked at next. */
+  onLargeFolder: (inspect: (path: string) => Promise<AssetRecord>) => Promise<void>,
 ): Promise<AssetRecord[]> {
   const listing = await listFolder(folder).catch((error) => {
     console.warn(`Unable to scan ${folder}: ${errorText(error)}`);
@@ -25,7 +30,9 @@ export async function discoverRecords(
   scan.events.progress('discovering', 0, entries.length);
 
   const records: AssetRecord[] = [];
-  for (const [index, batch] of groupsOf(batchSize, entries).entries()) {
+  const step = Math.max(batchSize, Math.ceil(entries.length / MOST_STEPS));
+  if (step > batchSize) await onLargeFolder((path) => inspect(path, companionsAmong(path, listing)));
+  for (const [index, batch] of groupsOf(step, entries).entries()) {
     if (scan.isCancelled()) return [];
     const found = await Promise.all(
       batch.map(async ({ name }) => {
@@ -39,7 +46,7 @@ export async function discoverRecords(
       }),
     );
     records.push(...found.filter((record) => record !== null));
-    scan.events.progress('discovering', Math.min((index + 1) * batchSize, entries.length), entries.length);
+    scan.events.progress('discovering', Math.min((index + 1) * step, entries.length), entries.length);
     await yieldToOthers();
   }
   return records;

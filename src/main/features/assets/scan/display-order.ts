@@ -1,6 +1,6 @@
-import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { ListedAsset } from '../../../persistence/operations.ts';
 
-type Compare = (a: AssetRecord, b: AssetRecord) => number;
+type Compare = (a: ListedAsset, b: ListedAsset) => number;
 
 const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 const types = new Intl.Collator();
@@ -17,6 +17,28 @@ const ORDERS: Record<string, Compare> = {
 };
 const newestFirst: Compare = (a, b) => byTime(b, a) || byName(a, b);
 
-/** The records as the page shows them; newest first for any mode that is not known. */
-export const inDisplayOrder = (records: readonly AssetRecord[], sortMode: unknown): AssetRecord[] =>
-  records.toSorted(Object.hasOwn(ORDERS, String(sortMode)) ? ORDERS[String(sortMode)] : newestFirst);
+/** Newest first for any mode that is not known. */
+const orderNamed = (sortMode: unknown): Compare =>
+  (Object.hasOwn(ORDERS, String(sortMode)) && ORDERS[String(sortMode)]) || newestFirst;
+
+/** The records as the page shows them. */
+export const inDisplayOrder = <Item extends ListedAsset>(records: readonly Item[], sortMode: unknown): Item[] =>
+  records.toSorted(orderNamed(sortMode));
+
+/** The same, but only so many: most of the others need a single look. */
+export function firstInDisplayOrder<Item extends ListedAsset>(
+  records: Iterable<Item>,
+  sortMode: unknown,
+  count: number,
+): Item[] {
+  const compare = orderNamed(sortMode);
+  const first: Item[] = [];
+  for (const record of records) {
+    const last = first.length === count ? first.at(-1) : undefined;
+    if (last && compare(record, last) >= 0) continue;
+    const place = first.findIndex((other) => compare(record, other) < 0);
+    first.splice(place < 0 ? first.length : place, 0, record);
+    if (last) first.pop();
+  }
+  return first;
+}

@@ -97,6 +97,17 @@ test.each([
   expect(result?.assets.map(({ name }) => name)).toEqual(names);
 });
 
+test('of a large folder, what the library has in front is shown before all files are looked at', async () => {
+  for (let n = 0; n < 42; n++) await fixture.photo(`${n}.jpg`, `rgb(0, 0, ${n * 6})`);
+  const scan = async () => {
+    await fixture.scan(fixture.folder, 1, 'name-asc');
+    return fixture.events().slice(0, 4);
+  };
+  expect(await scan()).toEqual(['count 42', 'discovering 0/42', 'discovering 2/42', 'discovering 4/42']);
+  const shown = Array.from({ length: 42 }, (_, n) => `${n}.jpg!`).join(' ');
+  expect(await scan()).toEqual(['count 42', 'discovering 0/42', shown, 'discovering 2/42']);
+});
+
 test('a folder that is missing fails, a file is an empty folder, a file that vanishes is left out', async () => {
   expect(await fixture.scan(join(fixture.root, 'nowhere'))).toBeNull();
   expect(fixture.events()).toEqual(['failed 0/null']);

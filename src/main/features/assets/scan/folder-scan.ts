@@ -1,4 +1,4 @@
-import { dirname } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
@@ -6,7 +6,7 @@ import type { CreateFingerprints, Fingerprints } from '../duplicates/fingerprint
 import type { FileTurns } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
-import { inDisplayOrder } from './display-order.ts';
+import { firstInDisplayOrder, inDisplayOrder } from './display-order.ts';
 import type { BatchProgress, FreshReads, StartReading } from './fresh-reads.ts';
 import type { SettleRecords } from './fresh-records.ts';
 import { groupsOf, SCAN_BATCH_SIZE, yieldToOthers } from './groups.ts';
@@ -33,6 +33,7 @@ export interface FolderScanDependencies {
 }
 
 const DEFAULT_ASSET_DISPLAY_BATCH_SIZE = 100;
+const SCREEN_FULL = 48;
 /** Batches whose files are read while an earlier one is taken into the library. */
 const BATCHES_AHEAD = 2;
 
@@ -49,7 +50,9 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     sortMode?: unknown,
   ): Promise<AssetRecord[]> {
     const batchSize = displayBatchSize(requestedBatchSize);
-    const discovered = await discoverRecords(directory, scan, batchSize, dependencies.inspect);
+    const discovered = await discoverRecords(directory, scan, batchSize, dependencies.inspect, (inspect) =>
+      showKnown(directory, scan, sortMode, inspect),
+    );
     const batches = displayBatches(inDisplayOrder(discovered, sortMode), batchSize);
     const answer: AssetRecord[] = [];
     for (const [index, batch] of batches.entries()) {
@@ -58,6 +61,26 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       await yieldToOthers();
     }
     return followMoves(answer);
+  }
+
+  /**
+   * Looking at many files takes time, on a slow disk much: a screen full of those that the library has in
+   * front is shown before.
+   */
+  async function showKnown(
+    directory: string,
+    scan: ScanContext,
+    sortMode: unknown,
+    inspect: (path: string) => Promise<AssetRecord>,
+  ): Promise<void> {
+    const folder = resolve(directory);
+    const stored = getDatabase()?.listAssetsUnderDirectory(folder) ?? [];
+    await yieldToOthers();
+    const own = stored.filter(({ path }) => dirname(path) === folder);
+    const first = firstInDisplayOrder(own, sortMode, SCREEN_FULL);
+    const records = await Promise.all(first.map(({ path }) => inspect(path).catch(() => null)));
+    const known = records.filter((record) => record !== null).map(lookUp);
+    if (!scan.isCancelled()) scan.events.assets(known.filter(isCached));
   }
 
   /** Files that this program has renamed meanwhile have their new names; what it has moved away is left out. */

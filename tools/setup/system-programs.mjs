@@ -34,6 +34,7 @@ const programs = [
     tools: 'all',
     everywhere: true,
   },
+  { names: ['lsof'], debian: 'lsof', for: 'noticing that another program is writing a file', tools: 'all' },
   { names: ['zenity', 'kdialog'], debian: 'zenity', for: 'choosing folders and files', tools: 'all' },
   { names: ['Xvfb'], debian: 'xvfb', for: 'windows on a machine without a display', tools: 'headless' },
   { names: ['openbox'], debian: 'openbox', for: 'windows on a machine without a display', tools: 'headless' },

@@ -31,9 +31,11 @@ export async function cachedPhotos(name: string, count: number, sizes: readonly 
   return present.map((file) => join(folder, file));
 }
 
+export const smallPhotos = (): Promise<string[]> => cachedPhotos('small', PICTURES, SHAPES);
+
 /** Fills a folder with many real files that the library knows, as after years of work. */
 export async function growLibrary(databasePath: string, folder: string, count: number): Promise<void> {
-  const photos = await cachedPhotos('small', PICTURES, SHAPES);
+  const photos = await smallPhotos();
   await mkdir(folder, { recursive: true });
   const records = await Promise.all(photos.map(recordOf));
   const assets: AssetRecord[] = [];

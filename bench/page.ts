@@ -1,12 +1,12 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
-import type { Program } from '../e2e/support/program.ts';
 import { openComputer } from '../e2e/support/signed-in.ts';
 import type { PrintRow } from '../tools/bench.ts';
 import { longestStandstill } from './felt-time.ts';
 import { cachedPhotos, fourAgencies, growLibrary } from './large-folder.ts';
+import { pageMegabytes } from './memory.ts';
 
 const FILES = 20_000;
 const CAMERA_PHOTOS = 36;
@@ -41,7 +41,7 @@ export async function run(print: PrintRow): Promise<void> {
     );
     await openKnownFolder(page, many, row);
     await useLargeFolder(page, row);
-    print({ figure: 'Memory of the page', value: await memoryOf(program) });
+    print({ figure: 'Memory of the page', value: `${await pageMegabytes(program)} MB` });
   } finally {
     await computer.close();
     await rm(root, { recursive: true, force: true });
@@ -133,17 +133,4 @@ function numberOnScreen(): number {
     return bottom > 0 && top < innerHeight;
   });
   return Number(/\d+/.exec(card?.dataset.assetName ?? ''));
-}
-
-/** What the window's process holds for itself. */
-async function memoryOf({ browser }: Program): Promise<string> {
-  const session = await browser?.newBrowserCDPSession();
-  const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
-  const sizes = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => privateMegabytes(id));
-  return `${Math.max(...(await Promise.all(sizes)))} MB`;
-}
-
-async function privateMegabytes(pid: number): Promise<number> {
-  const status = await readFile(`/proc/${pid}/status`, 'utf8');
-  return Math.round(Number(/^RssAnon:\s+(\d+)/m.exec(status)?.[1]) / 1024);
 }

@@ -11,7 +11,9 @@ export interface BenchRow {
 
 export type PrintRow = (row: BenchRow) => void;
 
-const benches: Record<string, () => Promise<{ run(print: PrintRow): Promise<void> }>> = {
+type Benches = Record<string, () => Promise<{ run(print: PrintRow, minutes?: number): Promise<void> }>>;
+
+const benches: Benches = {
   bridge: () => import('../bench/bridge.ts'),
   library: () => import('../bench/library.ts'),
   assets: () => import('../bench/assets.ts'),
@@ -19,7 +21,12 @@ const benches: Record<string, () => Promise<{ run(print: PrintRow): Promise<void
   editor: () => import('../bench/editor.ts'),
 };
 
-/** `npm run bench` measures everything, `npm run bench -- library` one part. */
+/** Too long for a plain `npm run bench`. */
+const longBenches: Benches = {
+  'long-use': () => import('../bench/long-use.ts'),
+};
+
+/** `npm run bench` measures everything that is quick, `npm run bench -- library` one part, `-- long-use 10` ten minutes. */
 export async function main(names: string[]): Promise<number> {
   await buildProgram();
   const columns: [keyof BenchRow, number][] = [
@@ -32,8 +39,10 @@ export async function main(names: string[]): Promise<number> {
   const line = (row: Record<keyof BenchRow, string> | BenchRow) =>
     console.log(columns.map(([name, width]) => (row[name] ?? '').padEnd(width)).join(' '));
   line({ figure: 'figure', value: 'value', reference: 'reference', ratio: 'ratio', goal: 'goal' });
-  for (const [name, load] of Object.entries(benches)) {
-    if (names.length === 0 || names.includes(name)) await (await load()).run(line);
+  const minutes = names.map(Number).find(Number.isFinite);
+  const chosen = names.length === 0 ? Object.keys(benches) : names;
+  for (const [name, load] of Object.entries({ ...benches, ...longBenches })) {
+    if (chosen.includes(name)) await (await load()).run(line, minutes);
   }
   return 0;
 }

@@ -1,0 +1,100 @@
+import { copyFile, mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import Database from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { type Computer, openComputer } from '../e2e/support/signed-in.ts';
+import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
+import type { PrintRow } from '../tools/bench.ts';
+import { fourAgencies, growLibrary, smallPhotos } from './large-folder.ts';
+import { pageMegabytes, privateMegabytes } from './memory.ts';
+import { createUser } from './scripted-user.ts';
+
+const FILES = 20_000;
+const SMALL_FOLDERS = 3;
+const FILES_EACH = 300;
+const MINUTE_MS = 60_000;
+
+/**
+ * A long day in a few minutes: `npm run bench -- long-use 30` works for half an hour, as fast as the program
+ * takes it. Not part of a plain `npm run bench`.
+ */
+export async function run(print: PrintRow, minutes = 30): Promise<void> {
+  const root = await mkdtemp(join(tmpdir(), 'ferlane-bench-'));
+  const folders = ['many', ...Array.from({ length: SMALL_FOLDERS }, (_, n) => `shoot ${n + 1}`)];
+  const paths = folders.map((name) => join(root, name));
+  const computer = await openComputer();
+  const databasePath = join(computer.home, 'config', 'Ferlane', 'ferlane.sqlite');
+  try {
+    await prepare(computer, databasePath, paths);
+    const { program, page } = await computer.openWorkspace();
+    const user = createUser(program, page, paths);
+    const measure = async () => {
+      await collectGarbage(page);
+      return { main: await privateMegabytes(program.pid), page: await pageMegabytes(program) };
+    };
+
+    const end = Date.now() + minutes * MINUTE_MS;
+    await user.workUntil(end - (minutes * MINUTE_MS * 5) / 6);
+    const early = await measure();
+    await user.workUntil(end);
+    const late = await measure();
+    await program.stop();
+
+    const row = (figure: string, before: number, after: number) => {
+      const [value, reference] = [`${after} MB`, `${before} MB`];
+      print({ figure, value, reference, ratio: (after / before).toFixed(2), goal: '1.3' });
+    };
+    print({ figure: `Edits in ${minutes} minutes`, value: String(user.edits()) });
+    row('Memory of the main process, at the end and after a sixth', early.main, late.main);
+    row('Memory of the page, at the end and after a sixth', early.page, late.page);
+    print({ figure: 'Errors in the console', value: String(user.errors.length), goal: '0' });
+    print({ figure: 'Titles lost', value: String(lostTitles(databasePath, root, user.titles)), goal: '0' });
+    print({ figure: 'Integrity of the library', value: integrity(databasePath), goal: 'ok' });
+    for (const error of user.errors) console.log(error);
+  } finally {
+    await computer.close();
+    await rm(root, { recursive: true, force: true });
+  }
+}
+
+/** As the browser does when its user pauses. */
+async function collectGarbage(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('HeapProfiler.collectGarbage');
+  await session.detach();
+}
+
+/** A large folder known for years, and small ones never seen before. */
+async function prepare(computer: Computer, databasePath: string, [many = '', ...small]: string[]): Promise<void> {
+  const { program, page } = await computer.openWorkspace();
+  await page.evaluate(
+    async ([added, storage]) => {
+      await window.ferlane.setAddedFolders(added);
+      Object.assign(localStorage, storage);
+    },
+    [[many, ...small].map((path) => ({ path, name: basename(path) })), fourAgencies] as const,
+  );
+  await program.stop();
+  await growLibrary(databasePath, many, FILES);
+  const drawn = await smallPhotos();
+  for (const folder of small) {
+    await mkdir(folder);
+    const copy = (n: number) => copyFile(drawn[n % drawn.length] ?? '', join(folder, `${basename(folder)}_${n}.jpg`));
+    await Promise.all(Array.from({ length: FILES_EACH }, (_, n) => copy(n)));
+  }
+}
+
+function lostTitles(databasePath: string, folder: string, titles: ReadonlyMap<string, string>): number {
+  const library = new AssetDatabase(databasePath);
+  const stored = new Map(library.getAssetsUnderDirectory(folder).map(({ name, metadata }) => [name, metadata?.title]));
+  library.close();
+  return [...titles].filter(([name, title]) => stored.get(name) !== title).length;
+}
+
+function integrity(databasePath: string): string {
+  const library = new Database(databasePath, { readonly: true });
+  const answer = String(library.pragma('integrity_check', { simple: true }));
+  library.close();
+  return answer;
+}

@@ -1,0 +1,167 @@
+import type { Page } from 'playwright-core';
+import type { Program } from '../e2e/support/program.ts';
+
+export interface ScriptedUser {
+  /** Goes through all kinds of work, in one folder after the other, again and again until that time. */
+  workUntil(time: number): Promise<void>;
+  edits(): number;
+  /** The title last typed for each file, by its present name. */
+  titles: ReadonlyMap<string, string>;
+  /** What the pages complained of. */
+  errors: string[];
+}
+
+const VIEWS = ['List view', 'Viewer with filmstrip', 'Straight-row grid view'];
+const PATIENCE_MS = 5000;
+const WORDS = ['sunset', 'harbour', 'quiet street', 'morning', 'no people', 'copy space'];
+
+/** Works in the program with mouse and keyboard, always the same way, without ever pausing. */
+export function createUser(program: Program, page: Page, folders: readonly string[]): ScriptedUser {
+  const titles = new Map<string, string>();
+  const errors: string[] = [];
+  let edits = 0;
+  let round = 0;
+  watch(page);
+
+  const cards = page.locator('.asset-card');
+  const folderRow = (path: string) => page.locator(`[data-folder-path="${path}"]`);
+
+  /** Chooses one of the first photos, and answers its name once the inspector shows it. */
+  async function choose(place: number, triesLeft = 3): Promise<string> {
+    await page.locator('.workspace').evaluate((area) => area.scrollTo(0, 0));
+    const name = (await cards.nth(place).getAttribute('data-asset-name')) ?? '';
+    try {
+      await page.locator(`[data-asset-name="${name}"]`).click({ timeout: PATIENCE_MS });
+      await inspected(page, name);
+      return name;
+    } catch (error) {
+      // While its folder is being read, a photo may find another place.
+      if (triesLeft === 0) throw error;
+      return choose(place, triesLeft - 1);
+    }
+  }
+
+  async function openFolder(): Promise<void> {
+    const path = folders[round % folders.length] ?? '';
+    await folderRow(path).click();
+    await page.waitForFunction(
+      (folder) => document.querySelector('#folder-title')?.textContent === folder.split('/').at(-1),
+      path,
+    );
+    await cards.nth(3).waitFor();
+  }
+
+  async function search(): Promise<void> {
+    await page.locator('#search').pressSequentially(`_${round % 40}`);
+    await page.waitForTimeout(100);
+    await page.fill('#search', '');
+    await cards.nth(3).waitFor();
+  }
+
+  async function sort(): Promise<void> {
+    await page.click('.header-actions .secondary');
+    await page.click(`.sort-popover .menu-item:nth-of-type(${1 + (round % 4)})`);
+  }
+
+  async function changeView(): Promise<void> {
+    for (const name of VIEWS) {
+      await page.getByRole('button', { name }).click();
+      await page.waitForTimeout(50);
+    }
+  }
+
+  async function scroll(): Promise<void> {
+    await page.hover('#asset-grid');
+    for (let turn = 0; turn < 30; turn++) await page.mouse.wheel(0, turn < 20 ? 900 : -1800);
+  }
+
+  async function typeTitles(): Promise<void> {
+    for (let place = 0; place < 6; place++) {
+      await typeTitle(page, await choose(place));
+      await page.fill('#description-input', `Seen on walk ${round}`);
+      await page.fill('#location-input', `Place ${round % 50}`);
+      await page.keyboard.press('Tab');
+    }
+  }
+
+  async function typeTitle(window: Page, name: string): Promise<void> {
+    const title = `A title typed in round ${round}, number ${++edits}`;
+    titles.set(name, title);
+    await window.fill('#title-input', title);
+  }
+
+  async function addKeywords(): Promise<void> {
+    await choose(0);
+    await cards.nth(5).click({ modifiers: ['Shift'] });
+    await page.locator('#keyword-editor input').fill(WORDS[round % WORDS.length] ?? '');
+    await page.keyboard.press('Enter');
+    edits++;
+    await choose(0);
+  }
+
+  async function useInspectorWindow(): Promise<void> {
+    const name = await choose(1);
+    await page.click('#detach-inspector');
+    const inspector = await program.page('inspector=1');
+    watch(inspector);
+    await inspected(inspector, name);
+    await typeTitle(inspector, name);
+    await cards.nth(2).click();
+    await inspector.locator('#return-inspector').click();
+    await page.locator('#title-input').waitFor();
+  }
+
+  async function rename(): Promise<void> {
+    const before = await choose(2);
+    const after = `renamed_${round}.jpg`;
+    await page.dblclick('#asset-name');
+    await page.fill('.inline-filename-editor', `renamed_${round}`);
+    await page.keyboard.press('Enter');
+    await inspected(page, after);
+    const title = titles.get(before);
+    titles.delete(before);
+    if (title) titles.set(after, title);
+  }
+
+  async function move(): Promise<void> {
+    const target = folders[(round + 1) % folders.length] ?? '';
+    await choose(1);
+    await cards.nth(1).dragTo(folderRow(target));
+    await page.getByRole('button', { name: 'Move assets' }).click();
+    await page.locator('.move-confirmation').waitFor({ state: 'hidden' });
+  }
+
+  function watch(window: Page): void {
+    window.on('pageerror', ({ message }) => void errors.push(message));
+    window.on('console', (message) => {
+      if (['error', 'warning'].includes(message.type())) errors.push(message.text());
+    });
+  }
+
+  const work = [
+    openFolder,
+    typeTitles,
+    search,
+    sort,
+    scroll,
+    addKeywords,
+    changeView,
+    rename,
+    move,
+    useInspectorWindow,
+  ];
+  return {
+    titles,
+    errors,
+    edits: () => edits,
+    async workUntil(time) {
+      while (Date.now() < time || round % folders.length > 0) {
+        for (const step of work) await step();
+        round++;
+      }
+    },
+  };
+}
+
+const inspected = (window: Page, name: string) =>
+  window.locator('#asset-name').getByText(name, { exact: true }).waitFor({ timeout: PATIENCE_MS });

@@ -1,0 +1,29 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { exiftoolPath } from 'exiftool-vendored';
+
+/**
+ * Becomes ExifTool. Its child passes this program's commands on, and says goodbye once they end: ExifTool
+ * would wait for more for ever after this program was killed. What it is writing then, it finishes.
+ */
+const BECOME_EXIFTOOL = `
+  $SIG{PIPE} = 'IGNORE';
+  pipe my $input, my $commands;
+  if (fork) {
+    close $commands;
+    open STDIN, '<&', $input;
+    exec $^X, @ARGV;
+  }
+  close $_ for $input, *STDOUT, *STDERR;
+  while (sysread STDIN, my $text, 65536) { syswrite $commands, $text or exit }
+  syswrite $commands, "\\n-stay_open\\nFalse\\n";
+`;
+
+/** Starts an ExifTool that takes commands from its input. */
+export async function startExifTool(): Promise<ChildProcess> {
+  const program = await exiftoolPath();
+  const command = [program, '-stay_open', 'True', '-@', '-'];
+  const settings = { env: { PATH: process.env.PATH, LANG: 'C' }, windowsHide: true };
+  if (process.platform === 'win32') return spawn(program, command.slice(1), settings);
+  // Its own process group: a Ctrl+C in the terminal must not end it while it writes.
+  return spawn('perl', ['-e', BECOME_EXIFTOOL, ...command], { ...settings, detached: true });
+}

@@ -88,9 +88,15 @@ test('copies that no upload needs are deleted, and so is what a killed program l
 
 test('the disk with more room is taken, and too little on both is told', async () => {
   disks.free = { cache: GIB / 2, films: 20 * GIB };
-  const copy = await create().createSilentVideoUploadCopy(film, original);
+  const copies = create();
+  const copy = await copies.createSilentVideoUploadCopy(film, original);
   expect(copy).toMatchObject({ reusable: false, directory: expect.stringContaining('films/.ferlane-silent-upload-') });
-  rmSync(copy?.directory ?? '', { recursive: true });
+  const stays = () => existsSync(copy?.directory ?? '');
+  await copies.cleanupUnusedSilentVideoCopies();
+  expect(stays()).toBe(true);
+  // The program was killed before the upload could delete it.
+  await create().cleanupUnusedSilentVideoCopies();
+  expect(stays()).toBe(false);
   disks.free = { cache: 10 * 1024 ** 2, films: 5 * 1024 ** 2 };
   await expect(create().createSilentVideoUploadCopy(film, original)).rejects.toMatchObject({
     message: expect.stringContaining('About 64 MB is required and 10 MB is available.'),

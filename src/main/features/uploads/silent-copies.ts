@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorCode, errorText } from '../../../shared/values.ts';
 import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
@@ -8,10 +8,10 @@ import type { Library } from '../../persistence/operations.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { hashFile } from '../../platform/hash-file.ts';
 import { chooseBuildVolume } from './build-volume.ts';
+import { createFoldersBesideSources } from './folders-beside-sources.ts';
 import { type UploadCopy, UploadCopyError } from './upload-copy.ts';
 
 const BUILDING = '-building-';
-const HIDDEN_PREFIX = '.ferlane-silent-upload-';
 
 interface Dependencies {
   /** The cache, kept over restarts. */
@@ -33,15 +33,16 @@ export interface SilentCopies {
 export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Dependencies): SilentCopies {
   const builds = new Map<string, Promise<UploadCopy>>();
   const stopping = new AbortController();
+  const foldersBesideSources = createFoldersBesideSources(folder);
 
   const build = async (key: string, path: string, fingerprint: string): Promise<UploadCopy> => {
     const cached = await readCached(join(folder, key), path, fingerprint);
     if (cached) return cached;
     await mkdir(folder, { recursive: true });
     const besideSource = (await chooseBuildVolume(folder, path)) === 'source';
-    const directory = await mkdtemp(
-      besideSource ? join(dirname(path), HIDDEN_PREFIX) : join(folder, `${key}${BUILDING}`),
-    );
+    const directory = besideSource
+      ? await foldersBesideSources.create(path)
+      : await mkdtemp(join(folder, `${key}${BUILDING}`));
     try {
       const copy = await copyWithoutSound(path, fingerprint, directory, locateFfmpeg(), stopping.signal);
       return besideSource ? { ...copy, reusable: false } : await keep(copy, join(folder, key), path, fingerprint);
@@ -85,6 +86,7 @@ export function createSilentCopies({ folder, getDatabase, locateFfmpeg }: Depend
       try {
         const sources = getDatabase()?.getRetainedUploadSourcePaths();
         if (sources) await cleanUp(new Set(sources.map((path) => resolve(path))));
+        await foldersBesideSources.deleteForgotten();
       } catch (error) {
         if (errorCode(error) !== 'ENOENT') console.warn('Unable to inspect silent upload copies:', errorText(error));
       }

@@ -69,6 +69,8 @@ test('a click on a folder with subfolders unfolds it, a double click opens it, a
   await row('2024').locator('.folder-name').dblclick();
   await expect.poll(title).toBe('2024');
   expect(calls('loadDirectory')).toHaveLength(1);
+  // An opened folder takes the focus to its photos.
+  await page.waitForFunction(() => !document.activeElement?.closest('#folder-tree'));
 
   await row('2024').locator('.folder-button').focus();
   for (const key of ['ArrowRight', 'ArrowDown', 'ArrowDown', 'Space']) await page.keyboard.press(key);

@@ -32,7 +32,8 @@ export function createMessageBoxes(
   messages.handle('box.open', ({ window }) => boxes.get(window)?.options);
   messages.on('box.ready', ({ window }, height) => {
     const box = boxes.get(window);
-    if (box) void fitBox(window as AppWindow, Number(height), box.parent).finally(() => window.show());
+    // Shown also when it could not get its size; a box already answered is gone by now.
+    if (box) void fitBox(window as AppWindow, Number(height), box.parent).then(window.show, window.show);
   });
   messages.on('box.answer', ({ window }, response, checkboxChecked) => {
     boxes.get(window)?.settle({ response: Number(response), checkboxChecked: checkboxChecked === true });

@@ -33,6 +33,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   const library = openLibrary(services.databasePath);
   services.setDatabase(library);
   await media.assets.settleInterruptedMoves();
+  void media.assets.finishInterruptedWrites();
   if (isShuttingDown()) return;
   const { blocked } = await services.updateGate.run();
   if (blocked || isShuttingDown()) return;

@@ -23,10 +23,12 @@ import { createPathReconciliation } from './methods/path-reconciliation.ts';
 import { createPreferences } from './methods/preferences.ts';
 import { createScanCache } from './methods/scan-cache.ts';
 import { createSettingsMigration } from './methods/settings-migration.ts';
+import { createUnwrittenFiles } from './methods/unwritten-files.ts';
 import { createUploadRecords } from './methods/upload-records.ts';
 import type { Library } from './operations.ts';
 import { createIndexes } from './schema/indexes.ts';
 import { initializeSchema } from './schema/initialize-schema.ts';
+import { createUnwrittenFilesTable } from './schema/unwritten-files.ts';
 
 /**
  * The library database. Opening a file brings it to the newest schema and completes its agencies; when that fails, the
@@ -49,6 +51,7 @@ export const AssetDatabase = class {
 function openLibrary(db: Connection): Library {
   initializeSchema(db);
   createIndexes(db);
+  createUnwrittenFilesTable(db);
   const context: LibraryContext = { db, agencyNames: [], statements: prepareStatements(db) };
   const { agencyNames } = context;
 
@@ -86,6 +89,7 @@ function openLibrary(db: Connection): Library {
     createAssetRegistration(context, store, aliases, reader),
     createAssetStates(context, store, eligibility),
     createAssetMoves(context, store),
+    createUnwrittenFiles(context),
     createFingerprints(context, store),
     createPathReconciliation(context, store, aliases),
     createInsights(context, reader),

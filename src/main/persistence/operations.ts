@@ -23,6 +23,7 @@ export interface Library
     FingerprintOperations,
     InsightsOperations,
     LibrarySettingsOperations,
+    UnwrittenFileOperations,
     UploadRecordOperations {}
 
 /** Answers null until start-up has opened the library, and after a start-up failure. */
@@ -95,6 +96,14 @@ export interface AssetRecordOperations {
   /** The file's size and time after its tags were written. */
   saveFileStat(sourcePath: string, stat: { size: number; modified: string }): void;
   moveAssets(moves: FileMove[]): true;
+}
+
+/** Files that may lack words which the library holds: a write waits, has failed, or was killed. */
+export interface UnwrittenFileOperations {
+  noteUnwritten(sourcePath: string): void;
+  noteWritten(sourcePath: string): void;
+  isUnwritten(sourcePath: string): boolean;
+  getUnwrittenFiles(): string[];
 }
 
 /** A fingerprint row, or the values of a path alias. */

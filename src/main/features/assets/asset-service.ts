@@ -33,7 +33,10 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   messages: PageMessages;
   dialogs: Pick<DesktopDialogs, 'openFolder' | 'messageBox'>;
   clipboard: Desktop['clipboard'];
-  embedded: Pick<EmbeddedMetadataService, 'readEmbeddedRecords' | 'writeEmbeddedImageMetadata'>;
+  embedded: Pick<
+    EmbeddedMetadataService,
+    'readEmbeddedRecords' | 'writeEmbeddedImageMetadata' | 'discardInterruptedWrite'
+  >;
   readers: Omit<MediaReaders, 'readEmbeddedRecords'>;
   locateFfmpeg(): string;
   /** Whether every sound track of a video is silent; null when undecided. */
@@ -50,6 +53,8 @@ export interface AssetService {
   inspectAsset(path: unknown): Promise<AssetRecord | null>;
   /** Puts renames and moves right that a killed program left unfinished. Call it once the library is open. */
   settleInterruptedMoves(): Promise<void>;
+  /** Writes into the files what a killed program, or a full disk, has left in the library alone. */
+  finishInterruptedWrites(): Promise<void>;
   /** Saves, renames and moves under way, with what they write into files. */
   pendingFileWork(): Promise<unknown>[];
   /** Ends the background checks of sound tracks for good. */
@@ -118,6 +123,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     turns,
     writeTags,
     findCompanions: companions.findVectorRasterCompanions,
+    discardInterruptedWrite: embedded.discardInterruptedWrite,
     publish: (update) => messages.toAll('onMetadataUpdated', update),
   });
 
@@ -143,6 +149,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     },
     inspectAsset,
     settleInterruptedMoves: journal.settle,
+    finishInterruptedWrites: saves.finishInterruptedWrites,
     pendingFileWork: turns.pending,
     stopAudioChecks: audioQueue.stop,
     findVectorPreviewCompanions: companions.findVectorPreviewCompanions,

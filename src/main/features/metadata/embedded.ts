@@ -3,6 +3,7 @@ import { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts
 import type { EmbeddedMetadata } from './embedded-fields.ts';
 import { createEmbeddedReader } from './embedded-reader.ts';
 import { createEmbeddedWriter, type EmbeddedWriter } from './embedded-writer.ts';
+import { discardInterruptedWrite } from './interrupted-writes.ts';
 import { createRecoveryQuestion, type RecoveryDialogDependencies } from './recovery-question.ts';
 import { createExiftoolRecovery } from './write-recovery.ts';
 
@@ -12,6 +13,7 @@ export interface EmbeddedMetadataService extends EmbeddedWriter {
    * answer and has left a warning.
    */
   readEmbeddedRecords(paths: string[]): Promise<Map<string, EmbeddedMetadata>>;
+  discardInterruptedWrite: typeof discardInterruptedWrite;
 }
 
 export interface EmbeddedMetadataDependencies extends RecoveryDialogDependencies {
@@ -25,6 +27,7 @@ export function createEmbeddedMetadata(dependencies: EmbeddedMetadataDependencie
   const writeWithRecovery = createExiftoolRecovery({ confirmRecovery: createRecoveryQuestion(dependencies) });
   return {
     readEmbeddedRecords: createEmbeddedReader({ exiftool, readBatch: readTagsOfMany }),
+    discardInterruptedWrite,
     ...createEmbeddedWriter({ exiftool, writeWithRecovery, preserveMetadataPreviews }),
   };
 }

@@ -15,7 +15,7 @@ export async function writeSvgMetadata(path: string, metadata: AssetMetadata): P
   const [bytes, before] = await Promise.all([readFile(file), stat(file)]);
   const svg = decodeSvg(bytes);
   const changed = encodeSvg({ ...svg, text: updateSvgXml(svg.text, metadata) });
-  const temporary = join(dirname(file), `.${basename(file)}.${randomUUID()}.tmp`);
+  const temporary = join(dirname(file), `${temporaryStart(file)}${randomUUID()}.tmp`);
   try {
     await writeFile(temporary, changed, { mode: before.mode & 0o777, flag: 'wx', flush: true });
     await rename(temporary, file);
@@ -25,6 +25,12 @@ export async function writeSvgMetadata(path: string, metadata: AssetMetadata): P
     throw error;
   }
 }
+
+const temporaryStart = (file: string) => `.${basename(file)}.`;
+
+/** Whether a name in the file's folder is that of an unfinished write. */
+export const isUnfinishedSvg = (name: string, file: string): boolean =>
+  name.startsWith(temporaryStart(file)) && /^[\da-f-]{36}\.tmp$/.test(name.slice(temporaryStart(file).length));
 
 /** The document with its metadata element replaced or added. */
 export function updateSvgXml(text: string, metadata: AssetMetadata): string {

@@ -3,7 +3,8 @@ import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createMediaFolder } from './media.fixture.ts';
-import { createExiftoolRecovery, isTemporaryFileOpen } from './write-recovery.ts';
+import { isTemporaryFileOpen } from './temporary-file.ts';
+import { createExiftoolRecovery } from './write-recovery.ts';
 
 const folder = createMediaFolder();
 const BUSY = 'The metadata temporary file may still be in use or has changed.';
@@ -63,6 +64,18 @@ test('the write is tried once more, never twice, and other failures pass unchang
 
   const aboutAnother = new Error('Temporary file already exists: /other.jpg_exiftool_tmp');
   await expect(recover(source, vi.fn().mockRejectedValue(aboutAnother))).rejects.toBe(aboutAnother);
+});
+
+test('what this very write left when ExifTool was killed goes without a question', async () => {
+  const { source, temporary, write } = interruptedWrite('killed.jpg');
+  rmSync(temporary);
+  write.mockImplementationOnce(async () => {
+    writeFileSync(temporary, 'half a photo');
+    throw new Error(`Temporary file already exists: ${temporary}`);
+  });
+  const confirmRecovery = vi.fn(async () => true);
+  expect(await createExiftoolRecovery({ confirmRecovery })(source, write)).toEqual({ result: 'written' });
+  expect([confirmRecovery.mock.calls.length, existsSync(temporary)]).toEqual([0, false]);
 });
 
 test('a file that a program holds open is recognised', async () => {

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
-import { copyFile, lstat, open, rm } from 'node:fs/promises';
+import { copyFile, lstat, rm } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { errorText } from '../../../shared/values.ts';
-import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
+import { exists } from '../../platform/exists.ts';
+import { discardInterruptedWrite } from './interrupted-writes.ts';
+import { exiftoolTemporary, isTemporaryFileOpen } from './temporary-file.ts';
 
 export interface RecoveryQuestion {
   source: string;
@@ -32,29 +34,25 @@ const POSTPONED =
 /**
  * ExifTool refuses to write while its temporary file of an earlier, interrupted write exists. The function
  * returned runs a write and, after exactly that refusal, asks the user, keeps the leftover under another
- * name and tries once more. Without the user's consent nothing on disk changes.
+ * name and tries once more. Without the user's consent nothing on disk changes, unless it was this very write
+ * that was interrupted.
  */
 export function createExiftoolRecovery(dependencies: RecoveryDependencies): WriteWithRecovery {
   return async (source, write) => {
-    const temporary = `${source}_exiftool_tmp`;
+    const temporary = exiftoolTemporary(source);
+    const wasFree = !(await exists(temporary));
     try {
       return { result: await write() };
     } catch (error) {
       if (!refusesBecauseOf(error, temporary)) throw error;
     }
+    if (wasFree) {
+      await discardInterruptedWrite(source);
+      return { result: await write() };
+    }
     const recoveredTempPath = await setAside(source, temporary, dependencies);
     return { result: await write(), recoveredTempPath };
   };
-}
-
-/** Whether a process holds the file open; null when that cannot be told. */
-export async function isTemporaryFileOpen(
-  file: string,
-  platform: NodeJS.Platform = process.platform,
-): Promise<boolean | null> {
-  if (platform === 'win32') return isLockedOnWindows(file);
-  if (platform === 'darwin') return isListedByLsof('/usr/sbin/lsof', file);
-  return platform === 'linux' ? isListedByLsof('lsof', file) : null;
 }
 
 function refusesBecauseOf(error: unknown, temporary: string): boolean {
@@ -97,27 +95,4 @@ async function snapshot(file: string): Promise<string> {
 
 function stateText({ dev, ino, size, mtimeMs, ctimeMs }: Stats): string {
   return [dev, ino, size, mtimeMs, ctimeMs].join(':');
-}
-
-async function isLockedOnWindows(file: string): Promise<true | null> {
-  try {
-    await (await open(file, 'r+')).close();
-    return null;
-  } catch (error) {
-    const code = error instanceof Error && 'code' in error ? error.code : '';
-    return code === 'EBUSY' || code === 'EPERM' || code === 'EACCES' ? true : null;
-  }
-}
-
-async function isListedByLsof(lsof: string, file: string): Promise<boolean | null> {
-  try {
-    const { stdout } = await runProgram(lsof, ['-nP', '-F', 'p', '--', file], {
-      timeoutMs: 3000,
-      maxOutputBytes: 64 * 1024,
-    });
-    return /^p\d+$/m.test(stdout.toString('utf8')) ? true : null;
-  } catch (error) {
-    const noMatch = error instanceof ProgramError && error.code === 1 && !error.stdout.length && !error.stderr;
-    return noMatch ? false : null;
-  }
 }

@@ -27,6 +27,9 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
     'UPDATE asset_path_aliases SET alias_path = ? WHERE alias_path = ?',
   );
 
+  const moveUnwritten = db.prepare<[to: string, from: string]>(
+    'UPDATE OR REPLACE unwritten_files SET source_path = ? WHERE source_path = ?',
+  );
   const previewOf = db
     .prepare<[path: string], string>('SELECT preview_path FROM depositphotos_preview_cache WHERE source_path = ?')
     .pluck();
@@ -53,6 +56,7 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
       inOneCommit(db, () => {
         const targets = new Map(moves.map(({ from, to }) => [from, to]));
         for (const { from, to } of moves) {
+          moveUnwritten.run(to, from);
           const preview = previewOf.get(from);
           if (preview) movePreview.run({ from, to, preview: targets.get(preview) ?? preview });
           const record = store.at(from);

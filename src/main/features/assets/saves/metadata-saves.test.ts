@@ -26,6 +26,7 @@ let library: Library;
 let published: MetadataUpdate[];
 const writeEmbedded = vi.fn();
 const findCompanions = vi.fn(async (): Promise<string[]> => []);
+const discardInterruptedWrite = vi.fn(async () => {});
 
 function createSaves() {
   const getDatabase = () => library;
@@ -35,6 +36,7 @@ function createSaves() {
     turns,
     writeTags: createTagWriter(getDatabase, turns, writeEmbedded),
     findCompanions,
+    discardInterruptedWrite,
     publish: (update) => void published.push(update),
   });
 }
@@ -121,6 +123,26 @@ describe('saving metadata', () => {
   test.each(['/film.mp4', '/drawing.ai'])('of %s stays in the library', async (path) => {
     expect(await saves.saveMetadata(asset(path))).toMatchObject({ ok: true, embeddedMetadata: false });
     expect(writeEmbedded).not.toHaveBeenCalled();
+  });
+
+  test('reaches the file at the next start when it was interrupted, under the file’s newest name', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'ferlane-saves-'));
+    const [before, after, deleted] = ['a.jpg', 'b.jpg', 'c.jpg'].map((name) => join(folder, name)) as [
+      string,
+      string,
+      string,
+    ];
+    writeEmbedded.mockRejectedValue(new Error('killed'));
+    for (const path of [before, deleted]) await saves.saveMetadata(asset(path, { title: 'A' }));
+    library.moveAssets([{ from: before, to: after }]);
+    writeFileSync(after, 'picture');
+
+    writeEmbedded.mockReset().mockResolvedValue({ size: 20, modified: '' });
+    await createSaves().finishInterruptedWrites();
+    expect(discardInterruptedWrite).toHaveBeenCalledWith(after);
+    expect(writeEmbedded.mock.calls).toMatchObject([[{ path: after, metadata: { title: 'A' } }]]);
+    expect(library.getUnwrittenFiles()).toEqual([]);
+    rmSync(folder, { recursive: true });
   });
 
   test('for Getty alone writes the file only when it may lack something', async () => {

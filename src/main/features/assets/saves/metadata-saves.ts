@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { AssetMetadata, AssetRecord, DeliveryState, MetadataUpdate } from '../../../../shared/records/asset.ts';
 import type {
@@ -12,17 +11,13 @@ import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts'
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
-import { createSlots } from '../../../platform/slots.ts';
-import type { WrittenFile } from '../../metadata/embedded-writer.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { keepAgencies } from '../stored-state.ts';
-import type { WriteTags } from './tag-writer.ts';
+import { createFileWrites, type FileWritesDependencies } from './file-writes.ts';
 
-export interface MetadataSavesDependencies {
+export interface MetadataSavesDependencies extends FileWritesDependencies {
   getDatabase: GetDatabase;
   turns: FileTurns;
-  writeTags: WriteTags;
-  findCompanions(path: string): Promise<string[]>;
   publish(update: MetadataUpdate): void;
 }
 
@@ -35,7 +30,6 @@ interface Turn {
   isLastWrite(): boolean;
 }
 
-const FILE_WRITES = 2;
 const NO_ASSET = 'Select an asset first.';
 
 /**
@@ -43,15 +37,13 @@ const NO_ASSET = 'Select an asset first.';
  * order of arrival, and every window hears of the last one.
  */
 export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
-  const { getDatabase, turns, writeTags, findCompanions, publish } = dependencies;
+  const { getDatabase, turns, publish } = dependencies;
+  const files = createFileWrites(dependencies);
   const latestRevisions = new Map<string, number>();
   const latestWrites = new Map<string, number>();
-  /** Files that may lack what the library holds. */
-  const unwrittenFiles = new Set<string>();
-  const inWriteSlot = createSlots(FILE_WRITES);
   let lastRevision = 0;
 
-  return { saveMetadata, saveState, setColorGroup };
+  return { saveMetadata, saveState, setColorGroup, finishInterruptedWrites: files.finishInterrupted };
 
   async function saveMetadata(
     asset: AssetRecord,
@@ -63,7 +55,11 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     const save = async (copy: AssetRecord, copiedDelivery: DeliveryState | null | undefined, turn: Turn) => {
       const library = getDatabase();
       const skipsFile = !takesTags(copy) || (gettyOnly && hasSavedTags(copy, library));
-      if (!library?.saveAssetState(copy, copiedDelivery)) {
+      const isSaved = library?.inOneCommit(() => {
+        if (!skipsFile) library.noteUnwritten(copy.path);
+        return library.saveAssetState(copy, copiedDelivery);
+      });
+      if (!isSaved) {
         const error = 'Metadata could not be saved to the database.';
         return { ok: false, databaseSaved: false, revision: turn.revision, error };
       }
@@ -145,38 +141,17 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   /** The last of several waiting saves writes for all of them: a file may be large, and its disk slow. */
   async function writeFile(asset: AssetRecord, turn: Turn): Promise<Partial<MetadataSaveResult> & { ok: boolean }> {
     try {
-      const written = await inWriteSlot(async () => (turn.isLastWrite() ? writeWithCompanions(asset) : null));
-      if (!written) {
-        unwrittenFiles.add(asset.path);
-        return { ok: true, embeddedMetadata: false };
-      }
-      unwrittenFiles.delete(asset.path);
-      return { ok: true, embeddedMetadata: true, ...written };
+      const written = await files.write(asset, turn.isLastWrite);
+      return written ? { ok: true, embeddedMetadata: true, ...written } : { ok: true, embeddedMetadata: false };
     } catch (error) {
-      unwrittenFiles.add(asset.path);
       return { ok: false, error: errorText(error) };
     }
-  }
-
-  async function writeWithCompanions(asset: AssetRecord): Promise<WrittenFile & { companionMetadataWritten: number }> {
-    const written = await writeTags(asset);
-    const companions = extensionOf(asset.path) === '.eps' ? await findCompanions(asset.path) : [];
-    for (const path of companions) await writeCompanion(asset, path);
-    return { ...written, companionMetadataWritten: companions.length };
-  }
-
-  /** New tags leave the picture's measures as they were: Depositphotos' rules go on using them. */
-  async function writeCompanion(asset: AssetRecord, path: string): Promise<void> {
-    const library = getDatabase();
-    const measures = library?.getDepositphotosPreview(asset.path, path, await stat(path));
-    await writeTags({ ...asset, path });
-    if (measures) library?.saveDepositphotosPreview(asset.path, path, await stat(path), measures);
   }
 
   /** Whether the file already holds everything that this save could write into it. */
   function hasSavedTags(asset: AssetRecord, library: Library | null): boolean {
     const stored = library?.readAsset(asset.path);
-    if (!stored || unwrittenFiles.has(asset.path)) return false;
+    if (!stored || library?.isUnwritten(asset.path)) return false;
     return embeddedFields(stored.metadata) === embeddedFields(asset.metadata);
   }
 

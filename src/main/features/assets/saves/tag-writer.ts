@@ -1,9 +1,8 @@
-import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
-import type { WrittenFile } from '../../metadata/embedded-writer.ts';
+import type { WritableAsset, WrittenFile } from '../../metadata/embedded-writer.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 
-export type WriteTags = (asset: AssetRecord) => Promise<WrittenFile>;
+export type WriteTags = (asset: WritableAsset) => Promise<WrittenFile>;
 
 /** Writes a record's metadata into its file and stores the file's new size and time, which every write changes. */
 export function createTagWriter(

@@ -1,0 +1,6 @@
+import type { Connection } from '../database/connection.ts';
+
+/** Notes for the next start of the program. They belong to no schema version, so older programs still open the library. */
+export function createUnwrittenFilesTable(db: Connection): void {
+  db.exec('CREATE TABLE IF NOT EXISTS unwritten_files (source_path TEXT PRIMARY KEY) WITHOUT ROWID');
+}

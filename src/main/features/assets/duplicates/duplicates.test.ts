@@ -97,6 +97,15 @@ describe('a file found in another folder', () => {
     expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
   });
 
+  test('is neither asked about nor written when it holds the same words', async () => {
+    const { to, folder } = await relocate(renameSync);
+    fixture.tags.set(to, { title: 'Stored' });
+    expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata: { title: 'Stored' } }]);
+    expect(fixture.library.readAsset(to)?.delivery?.agencies?.Shutterstock).toBe('Online');
+    expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+    expect(fixture.embedded.writeEmbeddedImageMetadata).not.toHaveBeenCalled();
+  });
+
   test('gets it back also when the first scan was interrupted', async () => {
     const { to, folder } = await relocate(renameSync);
     let batches = 0;

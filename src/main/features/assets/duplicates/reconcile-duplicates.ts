@@ -1,11 +1,13 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
+import { writtenFields } from '../../metadata/written-tags.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
 import { FINGERPRINT_VERSION } from './fingerprint.ts';
 import type { Fingerprints } from './fingerprint-pass.ts';
-import { hasUserMetadata, mergeDeliveryState } from './user-metadata.ts';
+import { addsUserMetadata, hasUserMetadata, mergeDeliveryState } from './user-metadata.ts';
 
 export interface ReconciliationDependencies {
   getDatabase: GetDatabase;
@@ -67,11 +69,14 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
       if (choice === KEEP_SEPARATE && isOver(scan)) return false;
       if (choice === KEEP_SEPARATE) {
         library.markFingerprintPairDistinct(candidate.path, match.record.path, match.fingerprint);
-      } else if (reconnect(library, match, candidate, choice === KEEP_EXISTING)) {
-        console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
-        if (choice === KEEP_EXISTING) await embed(match.record);
-        return true;
+        continue;
       }
+      const inFile = writtenFields(current(library, match.record).metadata ?? {});
+      if (!reconnect(library, match, candidate, choice === KEEP_EXISTING)) continue;
+      console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
+      // A file that was only moved has its words already.
+      if (!isDeepStrictEqual(inFile, writtenFields(match.record.metadata ?? {}))) await embed(match.record);
+      return true;
     }
     return true;
   }
@@ -108,10 +113,12 @@ const isOver = ({ window, isCancelled }: ScanContext) => isCancelled() || window
 
 function needsQuestion(library: Library, record: AssetRecord, candidate: FingerprintCandidate | undefined): boolean {
   const existing = candidate && library.readAsset(candidate.path);
-  return hasUserMetadata(existing ?? {}) && hasUserMetadata(library.readAsset(record.path) ?? record);
+  return hasUserMetadata(existing ?? {}) && addsUserMetadata(current(library, record), existing ?? {});
 }
 
-/** Reads both sides anew: while the question was open, the user may have changed them. */
+/** While a question was open, the user may have changed it. */
+const current = (library: Library, record: AssetRecord) => library.readAsset(record.path) ?? record;
+
 function reconnect(
   library: Library,
   { record, fingerprint }: Match,
@@ -119,7 +126,7 @@ function reconnect(
   keepsExisting: boolean,
 ): boolean {
   const existing = library.readAsset(path);
-  const incoming = library.readAsset(record.path) ?? record;
+  const incoming = current(library, record);
   const metadata = (keepsExisting ? existing : incoming)?.metadata;
   const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
   const kept = library.reconcileAssetPath(path, record, metadata, delivery, fingerprint, FINGERPRINT_VERSION);

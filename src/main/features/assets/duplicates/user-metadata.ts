@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AssetMetadata, DeliveryState, DeliveryStatus } from '../../../../shared/records/asset.ts';
 import { historicalStatuses } from '../../../persistence/helpers/agency-names.ts';
 
@@ -17,8 +18,19 @@ const USER_FIELDS = [
   'aiSettings',
 ];
 
-export const hasUserMetadata = ({ metadata }: { metadata?: AssetMetadata | undefined }): boolean =>
+interface Described {
+  metadata?: AssetMetadata | undefined;
+}
+
+export const hasUserMetadata = ({ metadata }: Described): boolean =>
   USER_FIELDS.some((field) => hasValue(metadata?.[field]));
+
+/** Whether it holds anything that the other record lacks or has differently. */
+export const addsUserMetadata = (incoming: Described, existing: Described): boolean =>
+  USER_FIELDS.some((field) => {
+    const value = incoming.metadata?.[field];
+    return hasValue(value) && !isDeepStrictEqual(value, existing.metadata?.[field]);
+  });
 
 function hasValue(value: unknown): boolean {
   if (Array.isArray(value)) return value.length > 0;

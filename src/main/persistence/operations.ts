@@ -131,7 +131,11 @@ export interface FingerprintCandidate {
 export interface FingerprintOperations {
   findFingerprintCandidates(asset: AssetRecord): FingerprintCandidate[];
   getStoredFingerprint(sourcePath: string): StoredFingerprint | null;
-  saveFingerprint(sourcePath: string, fingerprint: string, version?: number): boolean;
+  /**
+   * Until a scan has settled whether the file is known from another folder, its fingerprint is stored with an
+   * empty `modified_at`.
+   */
+  saveFingerprint(sourcePath: string, fingerprint: string, version?: number, isSettled?: boolean): boolean;
   /** Whether different content now lies at a stored path. */
   isAssetReplacement(asset: AssetRecord, fingerprint: string, version?: number): boolean;
   removePathAlias(aliasPath: string): boolean;

@@ -57,10 +57,11 @@ export function createFingerprints(
       return { asset_id, fingerprint, version: 1, file_size_bytes, modified_at };
     },
 
-    saveFingerprint(sourcePath, fingerprint, version = 1) {
+    saveFingerprint(sourcePath, fingerprint, version = 1, isSettled = true) {
       const record = store.at(sourcePath);
       if (!record || !fingerprint) return false;
-      const { id: asset_id, file_size_bytes, modified_at } = record;
+      const { id: asset_id, file_size_bytes } = record;
+      const modified_at = isSettled ? record.modified_at : '';
       // The columns take no NULL: a record without a size is refused by SQLite, and an empty file has no fingerprint.
       statements.upsertFingerprint.run({ asset_id, fingerprint, version, file_size_bytes, modified_at });
       return true;

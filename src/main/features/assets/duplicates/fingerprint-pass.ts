@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
-import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import type { ScanContext, StageProgress } from '../scan/scan-context.ts';
 import { createAssetFingerprint, FINGERPRINT_VERSION, type FingerprintedAsset } from './fingerprint.ts';
 
@@ -67,6 +67,10 @@ export function createFingerprinter(getDatabase: GetDatabase, locateFfmpeg: () =
     );
   }
 }
+
+/** Whether a scan has found out if the file is known from another folder. */
+export const isSettled = (library: Library, path: string): boolean =>
+  Boolean(library.getStoredFingerprint(path)?.modified_at);
 
 const warnOf = (asset: AssetRecord) => (error: unknown) => {
   console.warn(`Unable to fingerprint ${asset.name}: ${errorText(error)}`);

@@ -104,7 +104,6 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
   }
 }
 
-/** A file without a fingerprint is looked at again by the next scan. */
 function markSettled(library: Library, { record, fingerprint }: Match): void {
   library.saveFingerprint(record.path, fingerprint, FINGERPRINT_VERSION);
 }

@@ -2,7 +2,7 @@ import { dirname, resolve } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
-import type { CreateFingerprints, Fingerprints } from '../duplicates/fingerprint-pass.ts';
+import { type CreateFingerprints, type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
@@ -155,7 +155,7 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     const library = getDatabase();
     const unsettled: Fingerprints = new Map();
     for (const [path, fingerprint] of computed) {
-      if (library?.getStoredFingerprint(path)) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+      if (library && isSettled(library, path)) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
       else unsettled.set(path, fingerprint);
     }
     return unsettled;

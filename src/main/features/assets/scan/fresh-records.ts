@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION, isDrawn } from '../duplicates/fingerprint.ts';
-import type { Fingerprints } from '../duplicates/fingerprint-pass.ts';
+import { type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { changeStored, refreshFromLibrary } from '../stored-state.ts';
 import type { FreshFile, FreshReads } from './fresh-reads.ts';
@@ -67,11 +67,12 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     });
     if (!library) return present;
     return library.inOneCommit(() => {
-      const settled = [...fingerprints].filter(([path]) => library.getStoredFingerprint(path));
+      const settled = new Set([...fingerprints.keys()].filter((path) => isSettled(library, path)));
       const marked = present.map((record) => markReplaced(library, record, fingerprints.get(record.path)));
       const registered = library.registerAssets(marked);
-      // A new file gets its fingerprint when it is settled: an interrupted scan leaves that to the next one.
-      for (const [path, fingerprint] of settled) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+      // An interrupted scan leaves the settling of new files to the next one.
+      for (const [path, fingerprint] of fingerprints)
+        library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION, settled.has(path));
       return registered;
     });
   }

@@ -7,7 +7,10 @@ import { createThumbnailSizeRange } from './thumbnail-size.ts';
 import type { GalleryController } from './types.ts';
 
 export interface ViewControlsDependencies
-  extends Pick<GalleryController, 'scheduleVisiblePreviewUpgrade' | 'syncSortMenu' | 'syncRibbonLayout'> {
+  extends Pick<
+    GalleryController,
+    'focusSelectedAsset' | 'scheduleVisiblePreviewUpgrade' | 'syncSortMenu' | 'syncRibbonLayout'
+  > {
   $: Query;
   grid: HTMLElement;
 }
@@ -41,8 +44,8 @@ function connectThumbnailSize({ state, actions }: WorkspaceContext, deps: ViewCo
   state.view.setThumbnailSize = createThumbnailSizeRange({ control, grid: deps.grid, onResize: redraw });
 }
 
-function connectViews({ state, actions }: WorkspaceContext, { $ }: ViewControlsDependencies): void {
-  const [rows, list] = $('.view-tools')?.querySelectorAll('button') ?? [];
+function connectViews({ state, actions }: WorkspaceContext, deps: ViewControlsDependencies): void {
+  const [rows, list] = deps.$('.view-tools')?.querySelectorAll('button') ?? [];
   if (!rows || !list) return;
   rows.classList.add('justified-grid-toggle');
   rows.title = ui('Straight-row grid layout');
@@ -54,7 +57,11 @@ function connectViews({ state, actions }: WorkspaceContext, { $ }: ViewControlsD
   const buttons = [rows, list, showcase];
   for (const [mode, button] of buttons.entries()) {
     button.setAttribute('aria-label', names[mode] ?? '');
-    button.addEventListener('click', () => actions.setViewMode(mode, true));
+    button.addEventListener('click', (event) => {
+      actions.setViewMode(mode, true);
+      // The mouse wants to go on with the photos, whoever pressed a key perhaps with the next button.
+      if (event.detail > 0) deps.focusSelectedAsset();
+    });
   }
   state.view.allViewButtons = buttons;
   state.view.initialView = storedChoice('ferlane.viewMode', buttons);

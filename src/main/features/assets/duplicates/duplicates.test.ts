@@ -100,7 +100,16 @@ describe('a file found in another folder', () => {
   test('is neither asked about nor written when it holds the same words', async () => {
     const { to, folder } = await relocate(renameSync);
     fixture.tags.set(to, { title: 'Stored' });
-    expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata: { title: 'Stored' } }]);
+    const setPrice = vi.spyOn(fixture.told, 'push').mockImplementation(([name, payload]) => {
+      // The page gives every new photo the standard price.
+      const [record] = name === 'onScanAssets' ? payload.assets : [];
+      if (record?.metadata && record.id === to)
+        fixture.library.saveAssetState({ ...record, metadata: { ...record.metadata, price: 7.5 } });
+      return 0;
+    });
+    const metadata = { title: 'Stored', price: 7.5 };
+    expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata }]);
+    setPrice.mockRestore();
     expect(fixture.library.readAsset(to)?.delivery?.agencies?.Shutterstock).toBe('Online');
     expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
     expect(fixture.embedded.writeEmbeddedImageMetadata).not.toHaveBeenCalled();

@@ -7,7 +7,7 @@ import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
 import { FINGERPRINT_VERSION } from './fingerprint.ts';
 import type { Fingerprints } from './fingerprint-pass.ts';
-import { addsUserMetadata, hasUserMetadata, mergeDeliveryState } from './user-metadata.ts';
+import { addsUserMetadata, hasUserMetadata, mergeDeliveryState, withOtherFields } from './user-metadata.ts';
 
 export interface ReconciliationDependencies {
   getDatabase: GetDatabase;
@@ -126,7 +126,7 @@ function reconnect(
 ): boolean {
   const existing = library.readAsset(path);
   const incoming = current(library, record);
-  const metadata = (keepsExisting ? existing : incoming)?.metadata;
+  const metadata = keepsExisting ? withOtherFields(existing?.metadata, incoming.metadata) : incoming.metadata;
   const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
   const kept = library.reconcileAssetPath(path, record, metadata, delivery, fingerprint, FINGERPRINT_VERSION);
   if (!kept) return false;

@@ -3,20 +3,9 @@ import type { AssetMetadata, DeliveryState, DeliveryStatus } from '../../../../s
 import { historicalStatuses } from '../../../persistence/helpers/agency-names.ts';
 
 /** What counts as a user's work; copyright, creator, AI disclosure and colour group do not. */
-const USER_FIELDS = [
-  'title',
-  'description',
-  'location',
-  'category',
-  'category2',
-  'keywords',
-  'aiGenerated',
-  'editorial',
-  'releases',
-  'price',
-  'shotSpeed',
-  'aiSettings',
-];
+const FIELDS_IN_FILES = ['title', 'description', 'location', 'category', 'keywords', 'releases'];
+const OTHER_FIELDS = ['category2', 'aiGenerated', 'editorial', 'price', 'shotSpeed', 'aiSettings'];
+const USER_FIELDS = [...FIELDS_IN_FILES, ...OTHER_FIELDS];
 
 interface Described {
   metadata?: AssetMetadata | undefined;
@@ -25,12 +14,21 @@ interface Described {
 export const hasUserMetadata = ({ metadata }: Described): boolean =>
   USER_FIELDS.some((field) => hasValue(metadata?.[field]));
 
-/** Whether it holds anything that the other record lacks or has differently. */
+/**
+ * Whether a file brings words that the existing record lacks or has differently. Everything else a new record
+ * holds are standard prices and the like.
+ */
 export const addsUserMetadata = (incoming: Described, existing: Described): boolean =>
-  USER_FIELDS.some((field) => {
+  FIELDS_IN_FILES.some((field) => {
     const value = incoming.metadata?.[field];
     return hasValue(value) && !isDeepStrictEqual(value, existing.metadata?.[field]);
   });
+
+/** The existing metadata with what the new record has beyond the words of its file, where that is still blank. */
+export function withOtherFields(existing: AssetMetadata = {}, incoming: AssetMetadata = {}): AssetMetadata {
+  const added = OTHER_FIELDS.filter((field) => !hasValue(existing[field]) && hasValue(incoming[field]));
+  return { ...existing, ...pick(incoming, added) };
+}
 
 function hasValue(value: unknown): boolean {
   if (Array.isArray(value)) return value.length > 0;

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, lstat, rm } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
-import { errorText } from '../../../shared/values.ts';
+import { errorCode, errorText } from '../../../shared/values.ts';
 import { exists } from '../../platform/exists.ts';
 import { discardInterruptedWrite } from './interrupted-writes.ts';
 import { exiftoolTemporary, isTemporaryFileOpen } from './temporary-file.ts';
@@ -44,11 +44,12 @@ export function createExiftoolRecovery(dependencies: RecoveryDependencies): Writ
     try {
       return { result: await write() };
     } catch (error) {
-      if (!refusesBecauseOf(error, temporary)) throw error;
-    }
-    if (wasFree) {
-      await discardInterruptedWrite(source);
-      return { result: await write() };
+      const isRefused = refusesBecauseOf(error, temporary);
+      if (wasFree && (isRefused || errorCode(error) === 'EINTR')) {
+        await discardInterruptedWrite(source);
+        return { result: await write() };
+      }
+      if (!isRefused) throw error;
     }
     const recoveredTempPath = await setAside(source, temporary, dependencies);
     return { result: await write(), recoveredTempPath };

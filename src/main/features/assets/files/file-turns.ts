@@ -10,6 +10,10 @@ export interface FileTurns {
   run<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
   /** All turns under way and waiting; none of them rejects. */
   pending(): Promise<unknown>[];
+  /** Moves files to these paths, whose records follow at the end. */
+  bring<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
+  /** Who finds a file that is being brought waits until the library knows it there; it would take it for a new one. */
+  arrival(path: string): Promise<unknown> | undefined;
   /** Notes moves of this program, so that work that still names the old path finds the file. */
   noteMoves(moves: readonly FileMove[]): void;
   /** Notes that the user's words for the file were saved, in the library or in the file itself. */
@@ -24,6 +28,7 @@ export interface FileTurns {
 
 export function createFileTurns(): FileTurns {
   const lastTurns = new Map<string, Promise<unknown>>();
+  const arrivals = new Map<string, Promise<unknown>>();
   const newPaths = new Map<string, string>();
   const saved = new Set<string>();
   return {
@@ -37,6 +42,15 @@ export function createFileTurns(): FileTurns {
       return result;
     },
     pending: () => [...lastTurns.values()],
+    bring(paths, work) {
+      const result = work();
+      const settled = result.then(ignore, ignore).then(() => {
+        for (const path of paths) arrivals.delete(path);
+      });
+      for (const path of paths) arrivals.set(path, settled);
+      return result;
+    },
+    arrival: (path) => arrivals.get(path),
     noteMoves(moves) {
       for (const { from, to } of moves) {
         newPaths.delete(to);

@@ -25,7 +25,7 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
         const targets = files.map((path) => join(folder, basename(path)));
         return turns.run([...files, ...targets], async () => {
           const { moves, conflicts } = await planMoves(await withCompanions(files, rememberListings()), folder);
-          if (conflicts.length === 0) return move(moves);
+          if (conflicts.length === 0) return turns.bring(targetsOf(moves), () => move(moves));
           return { ok: false, error: 'The destination already contains files with these names.', conflicts };
         });
       }),
@@ -63,6 +63,8 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
     }
   }
 }
+
+const targetsOf = (moves: readonly FileMove[]): string[] => moves.map(({ to }) => to);
 
 async function checkFolder(folder: string): Promise<void> {
   const state = await stat(folder).catch(() => null);

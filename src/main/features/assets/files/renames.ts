@@ -61,12 +61,19 @@ export function createRenames({ getDatabase, turns, journal }: RenameDependencie
     const renamed = moves.filter(({ from, to }) => from !== to);
     const [first] = renamed;
     if (!first) return { ok: true, renamed };
+    return turns.bring(
+      renamed.map(({ to }) => to),
+      () => renameWithRecords(renamed, dirname(first.from)),
+    );
+  }
+
+  async function renameWithRecords(renamed: FileMove[], folder: string): Promise<RenameResult> {
     const id = randomUUID();
     const log = {
       leaving: journal.note.bind(null, id, 'leaving'),
       arriving: journal.note.bind(null, id, 'arriving'),
     };
-    const result = await renameFilesAtomically(renamed, dirname(first.from), log);
+    const result = await renameFilesAtomically(renamed, folder, log);
     const failure = result.ok ? await recordRenames(renamed, id) : result;
     if (!failure) return { ok: true, renamed };
     if (failure.problems.length === 0) journal.giveUp(id);

@@ -11,7 +11,7 @@ import type { ScanContext, StageProgress } from './scan-context.ts';
 
 export interface FreshRecordsDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'currentPath' | 'isSaved'>;
+  turns: Pick<FileTurns, 'arrival' | 'currentPath' | 'isSaved'>;
   settle: SettleRecords;
 }
 
@@ -45,6 +45,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     if (scan.isCancelled()) return [...missed];
 
     const fingerprints = await reads.fingerprints;
+    await Promise.all(missed.map(({ path }) => turns.arrival(path)));
     const records = registerRead(missed, fingerprints, reads.files);
     scan.events.assets(records.map((record) => ({ ...record, detailsLoaded: false })));
 

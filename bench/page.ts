@@ -80,6 +80,7 @@ async function useLargeFolder(page: Page, row: Row): Promise<void> {
     await page.locator('.asset-card').first().click();
     await page.keyboard.press('Control+a');
   });
+  await page.locator('.asset-card').first().click();
   await felt('Opening the showcase', '100 ms', () => page.click('.view-tools button:nth-of-type(3)'));
   await felt('The next photo in the showcase', '50 ms', async () => {
     await page.locator('.showcase-thumb').first().click();
@@ -120,7 +121,7 @@ function openFolder(page: Page, folder: string, wanted: 'cards' | 'pictures'): P
 async function scrollTo(page: Page, number: number): Promise<void> {
   await page.hover('#asset-grid');
   while ((await page.evaluate(numberOnScreen)) < number) {
-    await page.mouse.wheel(0, 400);
+    await page.mouse.wheel(0, 120);
     await page.waitForTimeout(16);
   }
 }

@@ -8,6 +8,8 @@ import { type GridMetrics, groupIntoRows, measureGrid, rowHeight } from './justi
 
 /** What a card usually needs beside its picture's height, until one has been drawn. */
 const FOOTER_HEIGHT = 24;
+/** Too little for the agencies' names. */
+const NARROW = 150;
 /** Cards of the list view that are drawn together. */
 const LISTED_TOGETHER = 5;
 
@@ -85,6 +87,8 @@ export function createCardLayout(
   /** Draws the cards that have come near the screen. */
   function drawNearby(): void {
     if (deps.grid.classList.contains('showcase-view')) return;
+    // Before anything is drawn, this costs nothing.
+    measureOnce();
     if (rows.update()) deps.syncInspectorSelectionUI(selection.index, selection.indexes);
   }
 
@@ -106,6 +110,7 @@ export function createCardLayout(
     if (boxes.get(card) === box) return;
     boxes.set(card, box);
     card.style.width = width === null ? '' : `${width}px`;
+    card.classList.toggle('narrow', width !== null && width < NARROW);
     const media = card.firstElementChild;
     if (!(media instanceof HTMLElement)) return;
     media.style.height = `${height}px`;

@@ -48,9 +48,11 @@ export function createCardThumbnails(
     return started;
   }
 
+  /** The size that cards were given is as good as the measured one, which would lay out the page anew each time. */
   function wantedTier(_: HTMLImageElement, card: HTMLElement): number {
     const box = card.querySelector<HTMLElement>('.asset-media') ?? card;
-    return images.previewTierFor(Math.max(box.offsetWidth, box.offsetHeight));
+    const given = Math.max(Number.parseFloat(card.style.width) || 0, Number.parseFloat(box.style.height) || 0);
+    return images.previewTierFor(given || Math.max(box.offsetWidth, box.offsetHeight));
   }
 
   function requestCardThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void {

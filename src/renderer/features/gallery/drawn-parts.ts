@@ -172,6 +172,10 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     },
     /** After scrolling or another change of what is near. Answers whether something new was drawn. */
     update: () => draw(),
+    /** After another asset has become the active one: far from the screen it may lack its item. */
+    drawActive(): void {
+      if ([...alwaysDrawn()].some((position) => parts[position]?.isDrawn === false)) draw();
+    },
     /** Whether exactly these assets are shown, each at its place in the page's list. */
     isShowing(list: readonly AssetRecord[]): boolean {
       if (places.size !== list.length || parts[0]?.element.isConnected === false) return false;

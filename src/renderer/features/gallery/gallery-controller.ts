@@ -119,7 +119,7 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     formatListDate,
     assetDisplayRatio,
     resizeCards: () => (isShowcase() ? showcase.drawNearby() : layout.resizeCards()),
-    drawNearby: () => (isShowcase() ? showcase.drawNearby() : layout.drawNearby()),
+    drawActive: () => getParts().drawActive(),
     shownOrder: () => getParts().order(),
     isUpToDate: paged.isUpToDate,
     setCardMediaRatioBase: layout.setCardMediaRatioBase,

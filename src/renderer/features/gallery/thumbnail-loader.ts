@@ -161,8 +161,8 @@ export function createThumbnailLoader(options: ThumbnailLoaderOptions): Thumbnai
 
   function drain(): void {
     if (isDisposed) return;
-    prune();
     noteScrolling();
+    prune();
     const ranks = rankStates();
     reportOrder([...ranks.keys()]);
     const waiting = queue.filter((job) => !job.cancelled && isValid(job.state));

@@ -23,7 +23,7 @@ export interface GalleryController {
   /** Fits the cards to the gallery's size. */
   resizeCards(): void;
   /** Far from the screen, items are only drawn around the active asset: call this when that has changed. */
-  drawNearby(): void;
+  drawActive(): void;
   /** The assets on the current page, drawn or not, by their places in the page's list. */
   shownOrder(): AssetIndex[];
   /** Whether the gallery still shows the current list. */

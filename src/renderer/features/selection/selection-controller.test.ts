@@ -31,7 +31,7 @@ function open(names: string[], inspectorPopout = false) {
   };
   add(...names);
   state.selection.indexes = new Set([assetIndex(0)]);
-  const drawing = { drawNearby: vi.fn(), shownOrder: () => [], showInHero: vi.fn() };
+  const drawing = { drawActive: vi.fn(), shownOrder: () => [], showInHero: vi.fn() };
   const deps = { assetWorkspace, grid, inspectorPopout, saveMetadataForAsset, ...drawing };
   const marks = () => [...grid.children].map(({ classList }) => classList.item(1) ?? '-').join(' ');
   return { ...createSelectionController(context, deps), state, add, marks, saveMetadataForAsset, renderInspector };

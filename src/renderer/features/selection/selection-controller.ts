@@ -13,7 +13,7 @@ import type { SelectionController, SelectionModifiers } from './types.ts';
 
 /** Live accessors: each value is read when it is used. */
 export interface SelectionDependencies
-  extends Pick<GalleryController, 'drawNearby' | 'showInHero' | 'shownOrder'>,
+  extends Pick<GalleryController, 'drawActive' | 'showInHero' | 'shownOrder'>,
     Pick<MetadataController, 'saveMetadataForAsset'> {
   grid: HTMLElement;
   /** The scrolling region around the grid. */

@@ -7,10 +7,10 @@ import type { SelectionController } from './types.ts';
 /** Marks what is drawn, and tells how many are selected. */
 export function createSelectionMarks(
   { view }: Pick<WorkspaceState, 'view'>,
-  deps: Pick<GalleryController, 'drawNearby'> & { grid: HTMLElement },
+  deps: Pick<GalleryController, 'drawActive'> & { grid: HTMLElement },
 ): SelectionController['syncInspectorSelectionUI'] {
   return (active, selected) => {
-    deps.drawNearby();
+    deps.drawActive();
     for (const item of drawnItems(deps.grid)) {
       const index = indexOfItem(item);
       item.classList.toggle('selected', index === active);

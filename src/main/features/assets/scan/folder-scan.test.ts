@@ -229,7 +229,7 @@ test('files that are being moved into a scanned folder are not taken for new one
   const target = join(fixture.root, 'target');
   mkdirSync(target);
   let isMoving = true;
-  const moving = fixture.assets.moveAssets(fixture.caller, paths, target).finally(() => {
+  const moving = Promise.resolve(fixture.assets.moveAssets(fixture.caller, paths, target)).finally(() => {
     isMoving = false;
   });
   while (isMoving) await fixture.scan(target);

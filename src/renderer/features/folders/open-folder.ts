@@ -53,7 +53,7 @@ export function createFolderOpening(
     }
     if (request !== scan.activeScanRequest) return;
     library.renderFolderTree();
-    requestAnimationFrame(focusUnlessTyping);
+    requestAnimationFrame(() => deps.focusSelectedAsset());
   }
 
   const findKnown = (directory: string) =>
@@ -156,11 +156,6 @@ export function createFolderOpening(
       console.warn('Unable to load cached assets for inaccessible folder:', error);
       return [];
     }
-  }
-
-  /** A long scan must not take the focus from somebody who began to write meanwhile. */
-  function focusUnlessTyping(): void {
-    if (!document.activeElement?.matches('input, textarea, select')) deps.focusSelectedAsset();
   }
 
   return {

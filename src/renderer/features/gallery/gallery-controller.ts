@@ -72,8 +72,10 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     drawnItem(state.selection.index)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
+  /** Scans and redraws end at any moment: whoever has begun to write keeps the focus. */
   function focusSelectedAsset(): void {
     deps.restoreDetachedInspectorSelection();
+    if (document.activeElement?.closest('input, textarea, select, #metadata-panel')) return;
     (drawnItem(state.selection.index) ?? deps.assetWorkspace).focus({ preventScroll: true });
   }
 

@@ -138,6 +138,8 @@ export interface MetadataUpdate {
   delivery?: DeliveryState;
   /** Present when a metadata save caused it; later saves have higher numbers. */
   revision?: number;
+  /** Nobody has changed the asset: a page has only derived its statuses anew. */
+  isDerived?: boolean;
 }
 
 export interface ColorGroup {

@@ -1,5 +1,5 @@
 import type { Desktop, DesktopDialogs, DesktopWindow } from '../../../desktop/types.ts';
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord, MetadataUpdate } from '../../../shared/records/asset.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
@@ -91,7 +91,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
 
   const scanJobs = new Map<string, Promise<AssetRecord>>();
   const inspect = createFileInspector(readers, getDatabase, turns);
-  const settle = createSettling(getDatabase, reconcileFingerprintMatches);
+  const publish = (update: MetadataUpdate) => messages.toAll('onMetadataUpdated', update);
+  const settle = createSettling({ getDatabase, turns, publish }, reconcileFingerprintMatches);
   const takeIn = createFreshRecords({ getDatabase, turns, settle });
   const scan = createFolderScan({
     getDatabase,
@@ -124,7 +125,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     writeTags,
     findCompanions: companions.findVectorRasterCompanions,
     discardInterruptedWrite: embedded.discardInterruptedWrite,
-    publish: (update) => messages.toAll('onMetadataUpdated', update),
+    publish,
   });
 
   return {

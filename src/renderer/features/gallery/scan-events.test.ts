@@ -99,6 +99,14 @@ test('Words typed during a scan outlive its later batches, but not another file 
   expect(title()).toBe('Another file');
 });
 
+test('Statuses that the page derives during a scan do not keep its later findings away', () => {
+  const { found, state, tell } = openScan();
+  found([assetNamed('a.jpg', { metadata: {} })]);
+  tell('onMetadataUpdated', { path: '/Photos/a.jpg', metadata: {}, revision: 1, isDerived: true });
+  found([assetNamed('a.jpg', { metadata: { location: 'Lagos, Portugal' } })]);
+  expect(state.assets.items[0]?.metadata?.location).toBe('Lagos, Portugal');
+});
+
 test('Assets found while the end of the page waits for them appear by themselves', () => {
   vi.useFakeTimers();
   const { found, state, cards } = openScan();

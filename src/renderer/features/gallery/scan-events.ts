@@ -23,8 +23,8 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
   api.onScanAssets((batch) => {
     if (isCurrent(batch) && batch.assets.length > 0) batches.take(batch);
   });
-  api.onMetadataUpdated(({ path }) => {
-    scan.changedPaths.add(path);
+  api.onMetadataUpdated(({ path, isDerived }) => {
+    if (!isDerived) scan.changedPaths.add(path);
   });
 
   function showProgress(progress: ScanProgress): void {

@@ -128,6 +128,34 @@ describe('a file found in another folder', () => {
     expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata: { title: 'Stored' } }]);
   });
 
+  test('is told to the page again when it was saved there meanwhile', async () => {
+    const { to, folder } = await relocate(renameSync);
+    let saving: unknown = null;
+    fixture.readers.readTechnicalMetadata.mockImplementation(async () => {
+      await saving;
+      return { width: 64, height: 48 };
+    });
+    const telling = fixture.told.push.bind(fixture.told);
+    vi.spyOn(fixture.told, 'push').mockImplementation((message) => {
+      const [record] = message[0] === 'onScanAssets' ? message[1].assets : [];
+      const delivery = { agencies: { Shutterstock: 'Metadata' as const } };
+      if (record && fixture.library.readAsset(to))
+        saving ??= fixture.metadata.saveAssetMetadata(
+          fixture.caller,
+          { ...record, metadata: { creator: 'Ann' } },
+          delivery,
+        );
+      return telling(message);
+    });
+    await fixture.scan(folder);
+    const updates = fixture.told.flatMap(([name, update]) => (name === 'onMetadataUpdated' ? [update] : []));
+    expect(updates.at(-1)).toMatchObject({
+      path: to,
+      metadata: { title: 'Stored' },
+      delivery: { agencies: { Shutterstock: 'Online' } },
+    });
+  });
+
   test('is asked about when both have metadata, and what was typed meanwhile counts', async () => {
     const { from, to, folder } = await relocate(copyFileSync);
     fixture.tags.set(to, { title: 'In the copy' });

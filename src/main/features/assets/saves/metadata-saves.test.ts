@@ -186,6 +186,15 @@ describe('saving a state', () => {
     expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'Page', description: 'Kept' });
   });
 
+  test('with statuses that a page has derived never hides what has happened to an upload', async () => {
+    library.saveAssetState(asset('/a.jpg', stored), { agencies: { Shutterstock: 'Online' } });
+    const delivery = { agencies: { Shutterstock: 'Metadata', Pond5: 'Metadata' } } as const;
+    await saves.saveState(asset('/a.jpg'), delivery, { preserveMetadata: true });
+    const agencies = { Shutterstock: 'Online', Pond5: 'Metadata' };
+    expect(library.readAsset('/a.jpg')?.delivery).toMatchObject({ agencies });
+    expect(published).toMatchObject([{ delivery: { agencies }, isDerived: true }]);
+  });
+
   test('does not invent a record whose blank metadata would hide the file’s own', async () => {
     expect(await saves.saveState(asset('/new.jpg'), { agencies: {} }, { preserveMetadata: true })).toBe(false);
     expect(await saves.setColorGroup({ ...asset('/new.jpg'), metadata: undefined } as never, '')).toMatchObject({

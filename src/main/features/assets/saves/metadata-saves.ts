@@ -11,6 +11,7 @@ import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts'
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
+import { mergeDeliveryState } from '../duplicates/user-metadata.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { keepAgencies } from '../stored-state.ts';
 import { createFileWrites, type FileWritesDependencies } from './file-writes.ts';
@@ -85,10 +86,14 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       // A record with the page's metadata would hide the file's own tags from the scan that is about to read them.
       const stored = library.readAsset(copy.path);
       if (!stored) return false;
-      copy.metadata = preserved === 'all' ? stored.metadata : withStored(copy.metadata, stored.metadata, preserved);
-      const state = copiedDelivery && { ...copiedDelivery, metadataReady: isMetadataReady(copy) };
+      const isDerived = preserved === 'all';
+      copy.metadata = isDerived ? stored.metadata : withStored(copy.metadata, stored.metadata, preserved);
+      // The page may not have heard yet what has happened to the file's uploads.
+      const known =
+        copiedDelivery && isDerived ? mergeDeliveryState(stored.delivery, copiedDelivery, true) : copiedDelivery;
+      const state = known && { ...known, metadataReady: isMetadataReady(copy) };
       const saved = library.saveAssetState(copy, state);
-      if (saved && turn.isCurrent()) publishState(copy, state, turn);
+      if (saved && turn.isCurrent()) publishState(copy, state, turn, isDerived);
       return saved;
     });
   }
@@ -155,8 +160,19 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     return embeddedFields(stored.metadata) === embeddedFields(asset.metadata);
   }
 
-  function publishState({ path, metadata }: AssetRecord, delivery: DeliveryState | null | undefined, turn: Turn): void {
-    publish({ path, revision: turn.revision, ...(metadata && { metadata }), ...(delivery && { delivery }) });
+  function publishState(
+    { path, metadata }: AssetRecord,
+    delivery: DeliveryState | null | undefined,
+    { revision }: Turn,
+    isDerived = false,
+  ): void {
+    publish({
+      path,
+      revision,
+      ...(metadata && { metadata }),
+      ...(delivery && { delivery }),
+      ...(isDerived && { isDerived }),
+    });
   }
 }
 

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { AssetRecord, MetadataUpdate } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION, isDrawn } from '../duplicates/fingerprint.ts';
 import { type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
@@ -18,13 +18,26 @@ export interface FreshRecordsDependencies {
 /** Looks whether files are known from another folder, and tells the page what they are then. */
 export type SettleRecords = (records: AssetRecord[], fingerprints: Fingerprints, scan: ScanContext) => Promise<void>;
 
+interface SettlingDependencies {
+  getDatabase: GetDatabase;
+  turns: Pick<FileTurns, 'isSaved'>;
+  publish(update: MetadataUpdate): void;
+}
+
 /** `reconcile` changes the records it is given. */
-export function createSettling(getDatabase: GetDatabase, reconcile: SettleRecords): SettleRecords {
+export function createSettling(
+  { getDatabase, turns, publish }: SettlingDependencies,
+  reconcile: SettleRecords,
+): SettleRecords {
   return async (records, fingerprints, scan) => {
     await reconcile(records, fingerprints, scan);
     // The user may have changed some of them since they were read.
     for (const record of records) refreshFromLibrary(getDatabase(), record);
     scan.events.assets(records);
+    // The pages keep what was saved during the scan: what has become of such a file is news to them.
+    for (const { path, metadata, delivery } of records) {
+      if (turns.isSaved(path)) publish({ path, ...(metadata && { metadata }), ...(delivery && { delivery }) });
+    }
   };
 }
 

@@ -69,7 +69,7 @@ export function createDrawnCards(
   function update(card: HTMLElement, asset: AssetRecord, index: number): void {
     const drawn = cards.get(card);
     if (drawn) Object.assign(drawn, shapeOf(asset));
-    const shown = [index, asset.metadata?.colorGroupId, assetTagText(asset), asset.name].join('\n');
+    const shown = [index, asset.metadata?.colorGroupId, assetTagText(asset), asset.name, asset.unavailable].join('\n');
     if (!drawn || drawn.shown === shown) return;
     drawn.shown = shown;
     setData(card, 'assetIndex', String(index));
@@ -82,6 +82,8 @@ export function createDrawnCards(
       setData(image, 'assetIndex', String(index));
       if (image.alt !== asset.name) image.alt = asset.name;
     }
+    const play = card.querySelector<HTMLElement>('.video-play');
+    if (play) play.hidden = asset.unavailable === true;
     updateTag(card, asset);
   }
 

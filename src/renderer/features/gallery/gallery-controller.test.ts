@@ -128,6 +128,16 @@ test('The play button does not select, and another one gives the first card its 
   expect(second?.querySelector('video')).toBe(find('video'));
 });
 
+test('A video has no play button while its file is missing', () => {
+  const { state, cards, context } = openGallery([assetNamed('film.mp4', { unavailable: true })]);
+  const isHidden = () => cards()[0]?.querySelector<HTMLElement>('.video-play')?.hidden;
+  context.actions.renderGrid();
+  expect(isHidden()).toBe(true);
+  state.assets.items = [assetNamed('film.mp4')];
+  context.actions.renderGrid();
+  expect(isHidden()).toBe(false);
+});
+
 test('Names are shown as they are, whatever they contain', () => {
   const names = [
     '"quoted" & \'single\' &copy.jpg',

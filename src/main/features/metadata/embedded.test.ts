@@ -46,6 +46,7 @@ test.each([
   if (!name.endsWith('.svg')) {
     // Without a mark for UTF-8 these IPTC texts are stored in the old Latin character set.
     tag(file, 'IPTC:City=Zürich', 'IPTC:Credit=Jürgen', 'IFD0:Make=Canon', 'XMP-dc:Rights=© Mara', 'XMP-xmp:Rating=4');
+    tag(file, 'XMP-dc:Title-x-default=Sea', 'XMP-dc:Title-de=Meer');
   }
   const before = untouched(tagsOf(file));
 

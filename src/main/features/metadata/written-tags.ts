@@ -23,7 +23,7 @@ export function writtenFields(metadata: AssetMetadata): WrittenFields {
 
 /**
  * The tags that take these fields; an empty field removes its tags. Copyright and creator stay as the file
- * has them when the record does not know them at all.
+ * has them when the record does not know them at all. Texts in other languages are left alone.
  */
 export function writtenTags(metadata: AssetMetadata): TagValues {
   const { title, description, keywords, copyright, creator } = writtenFields(metadata);
@@ -32,15 +32,16 @@ export function writtenTags(metadata: AssetMetadata): TagValues {
     ...each(title, 'IPTC:ObjectName', 'IPTC:Headline'),
     ...each(description, 'IPTC:Caption-Abstract'),
     'IPTC:Keywords': keywords,
-    ...each(title, 'XMP-dc:Title'),
-    ...each(description, 'XMP-dc:Description'),
+    ...each(title, 'XMP-dc:Title-x-default'),
+    ...each(description, 'XMP-dc:Description-x-default'),
     'XMP-dc:Subject': keywords,
     ...each(title, 'XMP-photoshop:Headline'),
     ...each(description, 'IFD0:ImageDescription'),
     ...each(title, 'IFD0:XPTitle'),
     ...each(description, 'IFD0:XPSubject'),
     ...each(keywords.join('; '), 'IFD0:XPKeywords'),
-    ...('copyright' in metadata && each(copyright, 'IPTC:CopyrightNotice', 'XMP-dc:Rights', 'IFD0:Copyright')),
+    ...('copyright' in metadata &&
+      each(copyright, 'IPTC:CopyrightNotice', 'XMP-dc:Rights-x-default', 'IFD0:Copyright')),
     ...('creator' in metadata && each(creator, 'IPTC:By-line', 'XMP-dc:Creator', 'IFD0:Artist')),
   };
 }

@@ -2,6 +2,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
 import type { FolderNode, FolderScanResult } from '../../shared/records/folder.ts';
+import type { FoldersDependencies } from '../features/folders/dependencies.ts';
+import { createScanRequests } from '../features/folders/scan-requests.ts';
 import { createRendererContext } from '../runtime/create-context.ts';
 import { pathKey } from '../runtime/keys.ts';
 import { restoreWorkspace } from './startup-restore.ts';
@@ -25,29 +27,28 @@ function setUp(answers: Partial<Record<keyof WorkspaceApi, () => unknown>> = {},
     setLastOpenedFolder: async () => void log.push('forget last folder'),
     setAddedFolders: async (folders: FolderNode[]) => folders,
     loadDirectory: async () => result,
+    cancelDirectoryScan: () => {},
+    prewarmThumbnails: async () => null,
     ...answers,
   };
   const context = createRendererContext(bridge as unknown as WorkspaceApi);
   const { actions, state } = context;
   actions.define('renderGrid', () => void log.push('grid'));
   actions.define('renderInspector', () => void log.push('inspector'));
+  const scanning = { assetBatchSizeForViewport: () => 100, thumbnailQueue: [] };
+  const requests = createScanRequests(context, scanning as unknown as FoldersDependencies);
   const deps = {
+    ...requests,
     inspectorPopout,
     markInspectorReadyWhenInitialized: () => void log.push('report ready'),
     renderFolderTree: () => void log.push('tree'),
     findSubfolder: (folders: FolderNode[], path: string) =>
       folders.flatMap(({ children = [] }) => children).find((folder) => folder.path === path) ?? null,
-    startScanRequest: () => {
-      state.scan.activeScanRequest = '1';
-      state.scan.scanComplete = false;
-      return '1';
-    },
     applyDirectory: async () => log.push('apply') > 0,
     endFolderLoading: () => void log.push('end loading'),
-    assetBatchSizeForViewport: () => 100,
     focusSelectedAsset: () => {},
   };
-  return { context, state, log, restored: restoreWorkspace(context, deps) };
+  return { ...requests, state, log, restored: restoreWorkspace(context, deps) };
 }
 
 test('the tree stands before the last folder is scanned, and lists come back as they were', async () => {
@@ -71,6 +72,18 @@ test('with every read failing the page still starts, and what could not be read 
   expect(state.workspace.toReviseUnread).toBe(true);
   expect(log).not.toContain('apply');
   expect(log.at(-1)).toBe('end loading');
+});
+
+test('the last folder counts as open while it is still being read, so that it can be closed', async () => {
+  let inView: string | null = null;
+  const { folderInView, restored } = setUp({
+    loadDirectory: async () => {
+      inView = folderInView();
+      return result;
+    },
+  });
+  await restored;
+  expect(inView).toBe(spain.path);
 });
 
 test('a last folder that left the library is forgotten', async () => {

@@ -8,9 +8,9 @@ import { pathKey } from '../runtime/keys.ts';
 export interface StartupDependencies
   extends Pick<
       FolderLibrary,
-      'renderFolderTree' | 'findSubfolder' | 'startScanRequest' | 'applyDirectory' | 'endFolderLoading'
+      'renderFolderTree' | 'findSubfolder' | 'startScanRequest' | 'readFolder' | 'applyDirectory' | 'endFolderLoading'
     >,
-    Pick<GalleryController, 'assetBatchSizeForViewport' | 'focusSelectedAsset'> {
+    Pick<GalleryController, 'focusSelectedAsset'> {
   inspectorPopout: boolean;
   markInspectorReadyWhenInitialized(): void;
 }
@@ -126,8 +126,11 @@ async function scanLastFolder(
   const request = deps.startScanRequest();
   scan.startupScanRequest = request;
   const isSuperseded = () => scan.activeScanRequest !== request;
-  const result = await api.loadDirectory(folder, request, deps.assetBatchSizeForViewport(), workspace.sortMode);
-  if (isSuperseded() || result?.cancelled) return 'superseded';
+  const reading = deps.readFolder(folder, request, 'Unable to restore last folder:');
+  // It counts as open from now on: the tree shows which one is being read.
+  deps.renderFolderTree();
+  const result = await reading;
+  if (result === 'superseded') return result;
   if (!result) {
     workspace.availability.set(folder, await isFolderAvailable(api, folder));
     return isSuperseded() ? 'superseded' : 'unavailable';

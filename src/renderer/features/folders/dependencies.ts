@@ -35,7 +35,6 @@ export interface FoldersDependencies
 export interface FolderParts extends FolderLibrary {
   /** A scan behind the shown assets, which stay until its answer has come. */
   startQuietScan(): string;
-  readFolder(directory: string, request: string, complaint: string): Promise<FolderReading>;
 
   storeAddedFolders(): Promise<void>;
   storeWorkingFolders(): Promise<void>;
@@ -57,6 +56,3 @@ export interface FolderParts extends FolderLibrary {
   /** Makes the gallery the page that the user sees, without losing what was being typed. */
   bringLibraryForward(): void;
 }
-
-/** Null: the folder cannot be read. Superseded: a newer request owns the page now. */
-export type FolderReading = FolderScanResult | null | 'superseded';

@@ -1,6 +1,7 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
-import type { FolderParts, FolderReading, FoldersDependencies } from './dependencies.ts';
+import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import type { FolderReading } from './types.ts';
 
 type Operations = Pick<
   FolderParts,

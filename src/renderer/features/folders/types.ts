@@ -5,6 +5,8 @@ import type { AssetKey } from '../../runtime/keys.ts';
 /** The sidebar's folders, the editing queue and "To revise", and everything that opens a folder. */
 export interface FolderLibrary {
   startScanRequest(): string;
+  /** Never rejects: with the complaint, a refused scan stands in the console. */
+  readFolder(directory: string, request: string, complaint: string): Promise<FolderReading>;
   beginFolderLoading(): void;
   endFolderLoading(): void;
   showDirectoryTitle(directory: string): void;
@@ -45,6 +47,9 @@ export interface FolderLibrary {
   getToReviseAsset(key: AssetKey): Promise<AssetRecord>;
   openToReviseQueue(): Promise<void>;
 }
+
+/** Null: the folder cannot be read. Superseded: a newer request owns the page now. */
+export type FolderReading = FolderScanResult | null | 'superseded';
 
 /** Moves assets to another folder once the user has agreed. */
 export interface MoveConfirmation {

@@ -60,7 +60,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     const fingerprints = await reads.fingerprints;
     await Promise.all(missed.map(({ path }) => turns.arrival(path)));
     const records = registerRead(missed, fingerprints, reads.files);
-    scan.events.assets(records.map((record) => ({ ...record, detailsLoaded: false })));
+    scan.events.assets(records.map(unsettled));
 
     const isComplete =
       (await attachTechnicalMetadata(records, reads.files, scan, progress)) &&
@@ -125,7 +125,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
       for (const [place, record] of late.entries()) Object.assign(record, details[place]);
       registerDetails(read);
       if (read.length < late.length) return false;
-      scan.events.assets(group);
+      scan.events.assets(group.map(unsettled));
       scan.events.progress('technical', Math.min(offset + (index + 1) * DETAIL_GROUP_SIZE, total), total);
     }
     return true;
@@ -159,6 +159,12 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     return true;
   }
 }
+
+/**
+ * What the page would save of such a record, by itself or for the user, could hide the history that the file
+ * may still get back: it waits until the details are there.
+ */
+const unsettled = (record: AssetRecord): AssetRecord => ({ ...record, detailsLoaded: false });
 
 function withReadyDetails(record: AssetRecord, file: FreshFile | undefined): AssetRecord {
   const { technical, place } = file?.ready ?? {};

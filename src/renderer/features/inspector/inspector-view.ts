@@ -54,7 +54,9 @@ export function createInspectorView(
     showTechnicalLine(asset);
     showFirstUpload(delivery);
     editor.fill(asset);
-    if (isVectorIllustrationAsset(asset) && asset.metadata?.illustration !== true) editor.markIllustration(asset);
+    // Before its details are read, the file may be marked already: looking at it must not write it.
+    const isUnmarked = asset.detailsLoaded !== false && asset.metadata?.illustration !== true;
+    if (isVectorIllustrationAsset(asset) && isUnmarked) editor.markIllustration(asset);
     showTechnicalCard(asset);
 
     extensions.updateKeywordSuggestions?.(asset);

@@ -4,11 +4,12 @@ import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { keywordChips, keywordEntry, showKeywordCount } from './keyword-chips.ts';
 import { keywordsOf, withKeyword, withoutKeyword } from './keyword-list.ts';
+import { sameValue } from './metadata-changes.ts';
 import type { MetadataChange } from './types.ts';
 
 export interface KeywordEditor {
   renderKeywords(asset: AssetRecord): void;
-  /** As `renderKeywords`, unless a keyword is being typed for this very asset. */
+  /** As `renderKeywords`, unless a keyword is being typed and these very chips are shown. */
   showKeywords(asset: AssetRecord): void;
   /** Another editor takes the place: a keyword that was typed but not entered goes to its asset. */
   release(): void;
@@ -23,7 +24,7 @@ export function createKeywordEditor(
   const host = () => document.getElementById('keyword-editor');
   /** The same one for all assets and renderings: a letter typed during a rendering must find it. */
   const entry = keywordEntry({ placeholder: ui('+ Add keyword'), label: ui('Add keyword'), onEnter: add });
-  let drawn: { key: AssetKey; asset: AssetRecord; hasDetails: boolean } | null = null;
+  let drawn: { key: AssetKey; asset: AssetRecord; keywords: readonly string[] } | null = null;
 
   function change(keywords: (present: string[]) => string[] | null): AssetRecord | null {
     if (!drawn) return null;
@@ -56,11 +57,11 @@ export function createKeywordEditor(
     if (!editor) return;
     const key = assetKey(asset);
     if (drawn?.key !== key) commitTyped();
-    drawn = { key, asset, hasDetails: asset.detailsLoaded !== false };
+    const keywords = keywordsOf(asset);
+    drawn = { key, asset, keywords };
     editor.dataset.assetKey = key;
 
     const focusedChip = [...editor.querySelectorAll('.keyword button')].findIndex((button) => button.matches(':focus'));
-    const keywords = keywordsOf(asset);
     const chips = keywordChips({ keywords, removeTitle: ui('Remove keyword'), onRemove: remove });
     for (const child of [...editor.childNodes]) if (child !== entry) child.remove();
     if (entry.parentNode !== editor) editor.append(entry);
@@ -79,7 +80,7 @@ export function createKeywordEditor(
   return {
     renderKeywords,
     showKeywords(asset) {
-      const isShown = host()?.dataset.assetKey === assetKey(asset) && (drawn?.hasDetails || !asset.detailsLoaded);
+      const isShown = host()?.dataset.assetKey === assetKey(asset) && sameValue(drawn?.keywords, keywordsOf(asset));
       if (document.activeElement !== entry || !isShown) renderKeywords(asset);
     },
     release() {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { pathKey } from '../../runtime/keys.ts';
 import { openEditor, photo } from './editor.fixture.ts';
 
 const control = (id: string) => document.getElementById(id) as HTMLInputElement;
@@ -84,6 +85,16 @@ describe('while the user types', () => {
     expect(page.saves[0]?.asset.metadata).toMatchObject({ title: 'Typed', keywords: ['sea', 'fog'] });
   });
 
+  it('keywords that are pasted meanwhile show beside the one being typed', () => {
+    const page = openEditor([photo('a.jpg', { keywords: ['sea'] })]);
+    page.select(0);
+    page.type('keyword-entry-input', 'fo');
+    void page.metadata.changeAssets([pathKey('/p/a.jpg')], () => ({ keywords: ['sky'] }));
+    page.select(0);
+    expect([chips(), control('keyword-entry-input').value]).toEqual([['sky'], 'fo']);
+    expect(document.activeElement).toBe(control('keyword-entry-input'));
+  });
+
   it('an earlier save that answers late changes nothing in the form', async () => {
     const page = openEditor([photo('a.jpg')]);
     page.select(0);
@@ -126,12 +137,12 @@ it('reads nothing from a form that stands for several photos', () => {
   expect(page.sent()).toEqual(['a.jpg: A']);
 });
 
-it('saves a new vector file as an illustration once, over what the file already says', async () => {
-  const details = photo('a.eps', { title: 'Stored' });
-  const page = openEditor([photo('a.eps', {}, { detailsLoaded: false })], { inspectAsset: async () => details });
+it('saves a vector file as an illustration once, when it knows that the file does not say so', () => {
+  const page = openEditor([photo('a.eps', {}, { detailsLoaded: false })]);
   page.select(0);
+  expect(page.saves).toEqual([]);
+  page.context.state.assets.items = [photo('a.eps', { title: 'Stored' })];
   page.select(0);
-  await vi.waitFor(() => expect(page.saves).toHaveLength(1));
   expect(page.saves[0]?.asset.metadata).toEqual({ title: 'Stored', illustration: true });
   page.select(0);
   expect(page.saves).toHaveLength(1);

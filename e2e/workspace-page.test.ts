@@ -18,12 +18,15 @@ test('the page starts with the last folder, and a typed title goes to the photo 
   expect(await page.locator('#folder-title').textContent()).toBe('October submission');
   expect(await page.locator('#asset-name').textContent()).toBe(names[0]);
 
-  await page.locator('#title-input').fill('Boats at dawn');
+  await page.locator('.asset-card').nth(1).click();
+  await page.locator('#title-input').selectText();
+  // Key by key: only then does the browser tell of the change once more, when the field already shows the next photo.
+  await page.keyboard.type('Boats at dawn');
   await page.keyboard.press('Control+ArrowRight');
-  await page.locator('#asset-name', { hasText: names[1] ?? '' }).waitFor();
-  expect(await page.locator('#title-input').inputValue()).toBe(library.assets[1]?.metadata?.title);
+  await page.locator('#asset-name', { hasText: names[2] ?? '' }).waitFor();
+  expect(await page.locator('#title-input').inputValue()).toBe(library.assets[2]?.metadata?.title);
   const saved = calls('saveAssetMetadata').map(([asset]) => asset) as typeof library.assets;
-  expect(saved.map(({ name, metadata }) => [name, metadata?.title])).toEqual([[names[0], 'Boats at dawn']]);
+  expect(saved.map(({ name, metadata }) => [name, metadata?.title])).toEqual([[names[1], 'Boats at dawn']]);
   expect(complaints).toEqual([]);
 });
 

@@ -34,7 +34,9 @@ export function watchInspectorEdits(
     const asset: AssetRecord | undefined = state.assets.items[state.selection.index];
     if (asset) metadata.saveMetadataForAsset(asset);
   };
-  const mark = ({ target }: Event) => {
+  const mark = ({ type, isTrusted, target }: Event) => {
+    // The browser's own change event says nothing new, and comes late: the field may show another asset by then.
+    if (type === 'change' && isTrusted) return;
     if (target instanceof HTMLElement && panel.contains(target)) target.dataset.navDirty = 'true';
   };
   document.addEventListener('input', mark, true);

@@ -1,0 +1,138 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { afterEach, expect, test } from 'vitest';
+import type { WorkspaceApi } from '../src/shared/bridge/workspace.ts';
+import { endProcess } from './support/attach.ts';
+import { type Computer, openComputer } from './support/signed-in.ts';
+
+declare const ferlane: WorkspaceApi;
+
+type Tags = Record<string, unknown>;
+
+let folder = '';
+let computer: Computer | undefined;
+afterEach(async () => {
+  await computer?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const exiftool = (...options: string[]) =>
+  execFileSync('exiftool', ['-q', '-q', ...options, folder], { encoding: 'utf8' });
+const readTags = (...options: string[]): Tags[] => JSON.parse(exiftool('-j', '-fileOrder', 'FileName', ...options));
+
+/** Photos whose files already say a lot, in a folder that the program opens next. */
+async function openPhotos(count: number): Promise<Awaited<ReturnType<Computer['openWorkspace']>>> {
+  folder = mkdtempSync(join(tmpdir(), 'ferlane-words-'));
+  const photo = sharp({ create: { width: 900, height: 600, channels: 3, background: '#468' } }).jpeg();
+  const names = Array.from({ length: count }, (_, place) => `photo_${String(place).padStart(3, '0')}.jpg`);
+  for (const name of names) await photo.clone().toFile(join(folder, name));
+  const words = ['-XMP:Title=Old', '-XMP:Subject=old', '-XMP:Subject=kept'];
+  const others = [
+    '-Model=N5',
+    '-GPSLatitude=37.1',
+    '-XMP:Rating=4',
+    '-IPTC:City=Faro',
+    '-XMP-photoshop:Instructions=No',
+  ];
+  exiftool('-overwrite_original', '-DateTimeOriginal=2024:05:06 07:08:09', ...words, ...others);
+  computer = await openComputer();
+  const started = await computer.openWorkspace();
+  await started.page.evaluate(async (path) => {
+    await ferlane.setAddedFolders([{ name: 'Photos', path, children: [] }]);
+    await ferlane.setLastOpenedFolder(path);
+  }, folder);
+  await started.page.reload();
+  return started;
+}
+
+async function write(page: Page, id: string, text: string): Promise<void> {
+  await page.locator(id).focus();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type(text);
+}
+
+test('words typed while the folder still loads are in their files, alone, although the program is killed a second later', async () => {
+  const { program, page } = await openPhotos(4);
+  const before = readTags('-G1');
+  await page.locator('.asset-card').first().click();
+  for (const place of before.keys()) {
+    await write(page, '#title-input', `Tïtle ${place}`);
+    await page.keyboard.press('Tab');
+    await page.keyboard.type(`Text ${place}`);
+    await write(page, '#keyword-entry-input', `wörd ${place}`);
+    await page.keyboard.press(place < 3 ? 'Control+ArrowRight' : 'Tab');
+  }
+  await pause(1000);
+  endProcess(program.pid, 'SIGKILL');
+  await program.ended;
+  await computer?.openWorkspace();
+
+  const expected = before.map((_, place) => {
+    const keywords = ['old', 'kept', `wörd ${place}`];
+    const [title, text] = [`Tïtle ${place}`, `Text ${place}`];
+    return [title, text, keywords, title, text, keywords];
+  });
+  const tags = [
+    'XMP-dc:Title',
+    'XMP-dc:Description',
+    'XMP-dc:Subject',
+    'IPTC:ObjectName',
+    'IPTC:Caption-Abstract',
+    'IPTC:Keywords',
+  ];
+  await expect.poll(() => readTags('-G1').map((file) => tags.map((tag) => file[tag]))).toEqual(expected);
+  const ours = /Title|Headline|Description|Caption|Subject|Keywords|ObjectName|Digest|^System:|^ExifTool:/;
+  const others = (file: Tags) => Object.fromEntries(Object.entries(file).filter(([tag]) => !ours.test(tag)));
+  expect(readTags('-G1').map(others)).toMatchObject(before.map(others));
+});
+
+test('changes to many photos show their progress, reach every file, and are taken back', async () => {
+  const { page } = await openPhotos(60);
+  const keywords = () => [...new Set(readTags('-XMP:Subject').map(({ Subject }) => String(Subject)))];
+  const texts = () => [...new Set(readTags('-XMP:Description').map(({ Description }) => Description))];
+  const card = (place: number) => page.locator('.asset-card').nth(place);
+  const selectAll = async () => {
+    await card(0).click();
+    await page.keyboard.press('Control+a');
+    await page.locator('#asset-name', { hasText: '60 assets selected' }).waitFor();
+  };
+  await page.getByText('60 assets').first().waitFor();
+  await selectAll();
+  await write(page, '#keyword-entry-input', 'added');
+  await page.keyboard.press('Enter');
+  await page.locator('.keyword', { hasText: 'old' }).getByRole('button').click();
+  await write(page, '#location-input', 'Lisbon');
+  await page.keyboard.press('Tab');
+  await page.locator('.save-progress', { hasText: 'of 180 changes' }).waitFor();
+  await card(1).click();
+  await write(page, '#description-input', 'Written meanwhile');
+  await page.keyboard.press('Tab');
+  await expect.poll(keywords).toEqual(['kept,added']);
+  await expect.poll(texts).toEqual([undefined, 'Written meanwhile']);
+
+  // The others have no description, but keywords of their own.
+  await card(1).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Copy Description' }).click();
+  await selectAll();
+  await page.locator('#paste-copied-metadata').click();
+  await expect.poll(texts).toEqual(['Written meanwhile']);
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect.poll(texts).toEqual([undefined, 'Written meanwhile']);
+
+  await card(1).click();
+  await write(page, '#keyword-entry-input', 'copied');
+  await page.keyboard.press('Enter');
+  await page.locator('[data-copy-field-button=keywords]').click();
+  await selectAll();
+  await page.locator('#paste-copied-metadata').click();
+  await page.getByText('This will replace existing values on 59 assets.').waitFor();
+  await page.locator('.app-confirm-ok').click();
+  await expect.poll(keywords).toEqual(['kept,added,copied']);
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect.poll(keywords).toEqual(['kept,added', 'kept,added,copied']);
+});

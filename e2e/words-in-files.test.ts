@@ -101,7 +101,7 @@ test('changes to many photos show their progress, reach every file, and are take
     await page.keyboard.press('Control+a');
     await page.locator('#asset-name', { hasText: '60 assets selected' }).waitFor();
   };
-  await page.getByText('60 assets').first().waitFor();
+  await page.getByText('60 assets · 60 images').waitFor();
   await selectAll();
   await write(page, '#keyword-entry-input', 'added');
   await page.keyboard.press('Enter');

@@ -75,6 +75,20 @@ describe('saving metadata', () => {
     expect(published).toMatchObject([{ path: '/a.eps', revision: 3, metadata: { title: 'three' } }]);
   });
 
+  test('reaches the library at once, also while the file is still being written for an earlier save', async () => {
+    let endWrite = (_: unknown) => {};
+    writeEmbedded.mockImplementationOnce(() => new Promise((resolve) => (endWrite = resolve)));
+    const first = saves.saveMetadata(asset('/a.tif', { title: 'one' }));
+    await vi.waitFor(() => expect(writeEmbedded).toHaveBeenCalled());
+    const second = saves.saveMetadata(asset('/a.tif', { title: 'two' }));
+    expect(library.readAsset('/a.tif')?.metadata.title).toBe('two');
+    expect(library.getUnwrittenFiles()).toEqual(['/a.tif']);
+    endWrite({ size: 20, modified: '' });
+    await Promise.all([first, second]);
+    expect(writeEmbedded.mock.lastCall?.[0]).toMatchObject({ metadata: { title: 'two' } });
+    expect(library.getUnwrittenFiles()).toEqual([]);
+  });
+
   test('stores the file’s new size and time, and leaves alone what has happened to its uploads meanwhile', async () => {
     writeEmbedded.mockImplementation(async () => {
       library.saveAssetState(asset('/a.svg', { title: 'A' }), { agencies: { Pond5: 'Uploaded' } });

@@ -42,6 +42,8 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   const files = createFileWrites(dependencies);
   const latestRevisions = new Map<string, number>();
   const latestWrites = new Map<string, number>();
+  /** Files that a save is writing: until it has ended, nothing moves them. */
+  const beingWritten = new Set<string>();
   let lastRevision = 0;
 
   return { saveMetadata, saveState, setColorGroup, finishInterruptedWrites: files.finishInterrupted };
@@ -56,20 +58,28 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     const save = async (copy: AssetRecord, copiedDelivery: DeliveryState | null | undefined, turn: Turn) => {
       const library = getDatabase();
       const skipsFile = !takesTags(copy) || (gettyOnly && hasSavedTags(copy, library));
-      const isSaved = library?.inOneCommit(() => {
-        if (!skipsFile) library.noteUnwritten(copy.path);
-        return library.saveAssetState(copy, copiedDelivery);
-      });
-      if (!isSaved) {
+      if (!store(copy, copiedDelivery, !skipsFile)) {
         const error = 'Metadata could not be saved to the database.';
         return { ok: false, databaseSaved: false, revision: turn.revision, error };
       }
-      turns.noteSave(copy.path);
       const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy, turn);
       if (turn.isCurrent()) publishState(copy, copiedDelivery, turn);
       return { ...result, databaseSaved: true, revision: turn.revision, superseded: !turn.isCurrent() };
     };
+    const path = turns.currentPath(asset.path);
+    // A large file takes seconds to write: by then the program may have been killed.
+    if (beingWritten.has(path) && !gettyOnly) store({ ...asset, path }, delivery, true);
     return enqueue(asset, delivery, save, !gettyOnly);
+  }
+
+  function store(asset: AssetRecord, delivery: DeliveryState | null | undefined, needsWrite: boolean): boolean {
+    const library = getDatabase();
+    const isStored = library?.inOneCommit(() => {
+      if (needsWrite) library.noteUnwritten(asset.path);
+      return library.saveAssetState(asset, delivery);
+    });
+    if (isStored) turns.noteSave(asset.path);
+    return isStored === true;
   }
 
   async function saveState(
@@ -145,11 +155,15 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
 
   /** The last of several waiting saves writes for all of them: a file may be large, and its disk slow. */
   async function writeFile(asset: AssetRecord, turn: Turn): Promise<Partial<MetadataSaveResult> & { ok: boolean }> {
+    const { path } = asset;
+    beingWritten.add(path);
     try {
       const written = await files.write(asset, turn.isLastWrite);
       return written ? { ok: true, embeddedMetadata: true, ...written } : { ok: true, embeddedMetadata: false };
     } catch (error) {
       return { ok: false, error: errorText(error) };
+    } finally {
+      beingWritten.delete(path);
     }
   }
 

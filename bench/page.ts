@@ -76,6 +76,13 @@ async function useLargeFolder(page: Page, row: Row): Promise<void> {
     await page.keyboard.type('street_1999', { delay: 150 });
     for (let n = 0; n < 11; n++) await page.keyboard.press('Backspace', { delay: 150 });
   });
+  await felt('Filtering by delivery status', '100 ms', async () => {
+    await page.locator('.header-actions .secondary').last().click();
+    await page.click('[data-section="status"] summary');
+    await page.click('[data-section="status"] .filter-entries label:last-child');
+    await page.click('[data-section="status"] .filter-entries label:last-child');
+    await page.keyboard.press('Escape');
+  });
   await felt('Select all', '200 ms', async () => {
     await page.locator('.asset-card').first().click();
     await page.keyboard.press('Control+a');

@@ -10,7 +10,13 @@ export interface LiveParts<All extends object> {
 
 export function createLiveParts<All extends object>(): LiveParts<All> {
   const parts: object[] = [];
-  const partWith = (name: PropertyKey) => parts.find((part) => name in part);
+  /** Filters ask for a few members a hundred thousand times. */
+  const found = new Map<PropertyKey, object>();
+  const partWith = (name: PropertyKey) => {
+    const part = found.get(name) ?? parts.find((candidate) => name in candidate);
+    if (part) found.set(name, part);
+    return part;
+  };
   const live = new Proxy({} as All, {
     get(_, name) {
       const part = partWith(name);
@@ -27,6 +33,7 @@ export function createLiveParts<All extends object>(): LiveParts<All> {
     live,
     add(part) {
       parts.unshift(part);
+      found.clear();
       return part;
     },
   };

@@ -60,7 +60,9 @@ test('words typed while the folder still loads are in their files, alone, althou
   const { program, page } = await openPhotos(4);
   const before = readTags('-G1');
   await page.locator('.asset-card').first().click();
+  const names: unknown[] = [];
   for (const place of before.keys()) {
+    names.push(await page.locator('#asset-name').textContent());
     await write(page, '#title-input', `Tïtle ${place}`);
     await page.keyboard.press('Tab');
     await page.keyboard.type(`Text ${place}`);
@@ -72,7 +74,8 @@ test('words typed while the folder still loads are in their files, alone, althou
   await program.ended;
   await computer?.openWorkspace();
 
-  const expected = before.map((_, place) => {
+  const expected = before.map((file) => {
+    const place = names.indexOf(file['System:FileName']);
     const keywords = ['old', 'kept', `wörd ${place}`];
     const [title, text] = [`Tïtle ${place}`, `Text ${place}`];
     return [title, text, keywords, title, text, keywords];
@@ -93,8 +96,8 @@ test('words typed while the folder still loads are in their files, alone, althou
 
 test('changes to many photos show their progress, reach every file, and are taken back', async () => {
   const { page } = await openPhotos(60);
-  const keywords = () => [...new Set(readTags('-XMP:Subject').map(({ Subject }) => String(Subject)))];
-  const texts = () => [...new Set(readTags('-XMP:Description').map(({ Description }) => Description))];
+  const keywords = () => [...new Set(readTags('-XMP:Subject').map(({ Subject }) => String(Subject)))].sort();
+  const texts = () => [...new Set(readTags('-XMP:Description').map(({ Description }) => Description))].sort();
   const card = (place: number) => page.locator('.asset-card').nth(place);
   const selectAll = async () => {
     await card(0).click();
@@ -113,7 +116,7 @@ test('changes to many photos show their progress, reach every file, and are take
   await write(page, '#description-input', 'Written meanwhile');
   await page.keyboard.press('Tab');
   await expect.poll(keywords).toEqual(['kept,added']);
-  await expect.poll(texts).toEqual([undefined, 'Written meanwhile']);
+  await expect.poll(texts).toEqual(['Written meanwhile', undefined]);
 
   // The others have no description, but keywords of their own.
   await card(1).click({ button: 'right' });
@@ -122,7 +125,7 @@ test('changes to many photos show their progress, reach every file, and are take
   await page.locator('#paste-copied-metadata').click();
   await expect.poll(texts).toEqual(['Written meanwhile']);
   await page.getByRole('button', { name: 'Undo' }).click();
-  await expect.poll(texts).toEqual([undefined, 'Written meanwhile']);
+  await expect.poll(texts).toEqual(['Written meanwhile', undefined]);
 
   await card(1).click();
   await write(page, '#keyword-entry-input', 'copied');

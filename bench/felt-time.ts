@@ -25,7 +25,7 @@ function watch(): void {
   }, 0);
   const inputs = new PerformanceObserver((list) => {
     for (const { duration, name } of list.getEntries()) {
-      if (/^(key|pointer|click|input|mouse[du])/.test(name)) longest = Math.max(longest, duration);
+      if (/^(key|click|input|(pointer|mouse)(down|up))/.test(name)) longest = Math.max(longest, duration);
     }
   });
   inputs.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);

@@ -40,6 +40,7 @@ export function createCardLayout(
       return card;
     },
     onDrawn: takeRow,
+    onLateItems: () => deps.syncInspectorSelectionUI(selection.index, selection.indexes),
   });
   let isFollowingScrolling = false;
   let frameMetrics: GridMetrics | null = null;
@@ -89,7 +90,7 @@ export function createCardLayout(
     if (deps.grid.classList.contains('showcase-view')) return;
     // Before anything is drawn, this costs nothing.
     measureOnce();
-    if (rows.update()) deps.syncInspectorSelectionUI(selection.index, selection.indexes);
+    rows.update();
   }
 
   function layOut(row: Element, items = [...row.children] as HTMLElement[]): void {

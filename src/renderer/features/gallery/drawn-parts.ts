@@ -27,11 +27,15 @@ interface PartsOptions {
   itemFor(asset: AssetRecord, index: AssetIndex, present: HTMLElement | undefined): HTMLElement;
   /** The items stand in the page. */
   onDrawn(part: Part, items: HTMLElement[]): void;
+  /** Items were drawn without a rendering, and know nothing of the selection. */
+  onLateItems(): void;
 }
 
 /** In lengths of the visible area beyond its edges: what comes so near is drawn, what is farther than that goes. */
 const NEAR = 0.5;
 const FAR = 2;
+/** Parts that are not on the screen yet, in each frame. */
+const AHEAD_AT_ONCE = 1;
 /** Parts. In a hidden gallery all of them lie at one place. */
 const FEWEST_DRAWN = 6;
 const MOST_DRAWN = 100;
@@ -48,6 +52,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
   const [start, end] = side === 'height' ? (['top', 'bottom'] as const) : (['left', 'right'] as const);
   const keys = new WeakMap<Element, string>();
   let parts: Part[] = [];
+  let frame: number | null = null;
   /** Of every shown asset, drawn or not. */
   let places = new Map<string, { index: AssetIndex; part: number }>();
 
@@ -87,14 +92,15 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
   }
 
   /** With `items`, those that can be used again, everything that is drawn is brought up to date. */
-  function draw(items?: Map<string, HTMLElement>): boolean {
-    const [near, far] = [within(NEAR), within(FAR)];
+  function draw(items?: Map<string, HTMLElement>): void {
+    const [seen, near, far] = [within(0), within(NEAR), within(FAR)];
     const always = alwaysDrawn();
     const isIn = ([first, last]: readonly [number, number], position: number) => position >= first && position < last;
-    const isWanted = ({ isDrawn }: Part, position: number) =>
-      always.has(position) || isIn(near, position) || (isDrawn && (isDragging() || isIn(far, position)));
-    const wanted = parts.filter(isWanted);
-    const left = parts.filter((part, position) => part.isDrawn && !isWanted(part, position));
+    const isKept = ({ isDrawn }: Part, position: number) =>
+      always.has(position) || isIn(seen, position) || (isDrawn && (isDragging() || isIn(far, position)));
+    const ahead = parts.filter((part, position) => isIn(near, position) && !isKept(part, position));
+    const wanted = [...parts.filter(isKept), ...ahead.splice(0, AHEAD_AT_ONCE)];
+    const left = parts.filter((part, position) => part.isDrawn && !isKept(part, position));
     // Everything is measured before the first change.
     const lengths = left.map(({ element }) => element.getBoundingClientRect()[side]);
     const fresh = items ? wanted : wanted.filter(({ isDrawn }) => !isDrawn);
@@ -104,7 +110,13 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
       part.element.style[side] = `${lengths[position]}px`;
       if (!items) part.element.replaceChildren();
     });
-    return fresh.length > 0;
+    if (!items && fresh.length > 0) options.onLateItems();
+    if (ahead.length > 0 && frame === null) frame = requestAnimationFrame(drawAhead);
+  }
+
+  function drawAhead(): void {
+    frame = null;
+    draw();
   }
 
   function fill(part: Part, present?: Map<string, HTMLElement>): void {
@@ -138,7 +150,8 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     };
     const first = countBefore((part) => part[end] < box[start] - margin);
     const last = countBefore((part) => part[start] <= box[end] + margin);
-    return [first, Math.min(Math.max(last, first + FEWEST_DRAWN), first + MOST_DRAWN)];
+    const fewest = lengths > 0 ? FEWEST_DRAWN : 0;
+    return [first, Math.min(Math.max(last, first + fewest), first + MOST_DRAWN)];
   }
 
   function alwaysDrawn(): Set<number> {
@@ -170,7 +183,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
       const part = parts[places.get(key)?.part ?? -1];
       return [...(part?.element.children ?? [])].find((item) => keys.get(item) === key) as HTMLElement | undefined;
     },
-    /** After scrolling or another change of what is near. Answers whether something new was drawn. */
+    /** After scrolling or another change of what is near. */
     update: () => draw(),
     /** After another asset has become the active one: far from the screen it may lack its item. */
     drawActive(): void {

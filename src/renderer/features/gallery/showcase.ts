@@ -41,6 +41,7 @@ export function createShowcase(
       updateThumb(thumb, asset, index);
       return thumb;
     },
+    onLateItems: () => deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes),
     onDrawn({ assets }, items) {
       items.forEach((thumb, position) => {
         const image = thumbnails.isObserved(thumb) ? null : pictureIn(thumb);
@@ -143,9 +144,7 @@ export function createShowcase(
 
   /** Draws the thumbnails that have come near the screen. */
   function drawNearby(): void {
-    if (filmstrip() && stretches.update()) {
-      deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);
-    }
+    if (filmstrip()) stretches.update();
   }
 
   return { stretches, drawNearby, renderLightShowcase, showInHero, showcaseMedia, loadShowcaseVideoPoster };

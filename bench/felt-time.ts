@@ -13,6 +13,21 @@ export async function longestStandstill(page: Page, work: () => Promise<unknown>
   return page.evaluate(() => (Reflect.get(window, 'benchStandstill') as () => number)());
 }
 
+/** The longest frame during the work, drawing included; browsers only tell of those above 50 ms, else it is 0. */
+export async function longestFrame(page: Page, work: () => Promise<unknown>): Promise<number> {
+  await page.evaluate(() => {
+    const durations = [0];
+    const frames = new PerformanceObserver((list) => {
+      durations.push(...list.getEntries().map(({ duration }) => duration));
+    });
+    frames.observe({ type: 'long-animation-frame' });
+    Reflect.set(window, 'benchFrames', durations);
+  });
+  await work();
+  await page.waitForTimeout(SETTLE_MS);
+  return page.evaluate(() => Math.max(...(Reflect.get(window, 'benchFrames') as number[])));
+}
+
 /** Runs in the page. */
 function watch(): void {
   let longest = 0;

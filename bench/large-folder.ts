@@ -1,5 +1,6 @@
 import { link, mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import sharp from 'sharp';
 import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
 import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
@@ -58,9 +59,9 @@ export async function growLibrary(databasePath: string, folder: string, count: n
   library.close();
 }
 
-async function recordOf(path: string, position: number): Promise<AssetRecord> {
+async function recordOf(path: string): Promise<AssetRecord> {
   const { size, mtime, birthtime } = await stat(path);
-  const [width = 0, height = 0] = SHAPES[position % SHAPES.length] ?? [];
+  const { width, height } = await sharp(path).metadata();
   return {
     id: path,
     path,

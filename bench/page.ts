@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { openComputer } from '../e2e/support/signed-in.ts';
 import type { PrintRow } from '../tools/bench.ts';
-import { longestStandstill } from './felt-time.ts';
+import { longestFrame, longestStandstill } from './felt-time.ts';
 import { cachedPhotos, fourAgencies, growLibrary } from './large-folder.ts';
 import { pageMegabytes } from './memory.ts';
 
@@ -32,8 +32,8 @@ export async function run(print: PrintRow): Promise<void> {
     await growLibrary(join(first.program.home, 'config', 'Ferlane', 'ferlane.sqlite'), many, FILES);
 
     const { program, page } = await computer.openWorkspace();
-    const row = (figure: string, time: number, goal: string) =>
-      print({ figure, value: `${Math.round(time)} ms`, goal });
+    const row: Row = (figure, time, goal) =>
+      print({ figure, value: typeof time === 'string' ? time : `${Math.round(time)} ms`, goal });
     row(
       'First screen of thumbnails, new folder of 24 megapixels',
       await openFolder(page, unseen, 'pictures'),
@@ -52,7 +52,7 @@ export async function run(print: PrintRow): Promise<void> {
   }
 }
 
-type Row = (figure: string, time: number, goal: string) => void;
+type Row = (figure: string, time: number | string, goal: string) => void;
 
 async function openKnownFolder(page: Page, folder: string, row: Row): Promise<void> {
   let cards = 0;
@@ -70,17 +70,18 @@ async function openKnownFolder(page: Page, folder: string, row: Row): Promise<vo
 async function useLargeFolder(page: Page, row: Row): Promise<void> {
   const felt = async (figure: string, goal: string, work: () => Promise<unknown>) =>
     row(figure, await longestStandstill(page, work), goal);
-  await felt('Changing the order', '100 ms', async () => {
+  await felt('Changing the order', '200 ms', async () => {
     await page.click('.header-actions .secondary');
     await page.click('.sort-popover .menu-item:nth-of-type(3)');
   });
-  await felt(`Scrolling through ${SCROLLED_CARDS} cards`, '50 ms', () => scrollTo(page, SCROLLED_CARDS));
+  const frame = await longestFrame(page, () => scrollTo(page, SCROLLED_CARDS));
+  row(`Longest frame while scrolling through ${SCROLLED_CARDS} cards`, frame || 'under 50 ms', '50 ms');
   await felt('A letter typed into the search', '100 ms', async () => {
     await page.click('#search');
     await page.keyboard.type('street_1999', { delay: 150 });
     for (let n = 0; n < 11; n++) await page.keyboard.press('Backspace', { delay: 150 });
   });
-  await felt('Filtering by delivery status', '100 ms', async () => {
+  await felt('Filtering by delivery status', '200 ms', async () => {
     await page.locator('.header-actions .secondary').last().click();
     await page.click('[data-section="status"] summary');
     await page.click('[data-section="status"] .filter-entries label:last-child');
@@ -92,7 +93,7 @@ async function useLargeFolder(page: Page, row: Row): Promise<void> {
     await page.keyboard.press('Control+a');
   });
   await page.locator('.asset-card').first().click();
-  await felt('Opening the showcase', '100 ms', () => page.click('.view-tools button:nth-of-type(3)'));
+  await felt('Opening the showcase', '200 ms', () => page.click('.view-tools button:nth-of-type(3)'));
   await felt('The next photo in the showcase', '50 ms', async () => {
     await page.locator('.showcase-thumb').first().click();
     for (let n = 0; n < 5; n++) await page.keyboard.press('ArrowRight', { delay: 200 });

@@ -2,13 +2,14 @@ import { copyFile, mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import Database from 'better-sqlite3';
-import type { Page } from 'playwright-core';
-import { type Computer, openComputer } from '../e2e/support/signed-in.ts';
+import { chromium } from 'playwright-core';
+import { waitForPage } from '../e2e/support/attach.ts';
+import { type Computer, openComputer, WORKSPACE } from '../e2e/support/signed-in.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import type { PrintRow } from '../tools/bench.ts';
 import { fourAgencies, growLibrary, smallPhotos } from './large-folder.ts';
-import { pageMegabytes, privateMegabytes } from './memory.ts';
-import { createUser } from './scripted-user.ts';
+import { measurable, pageMegabytes, programMegabytes } from './memory.ts';
+import { type Diary, workUntil } from './scripted-user.ts';
 
 const FILES = 20_000;
 const SMALL_FOLDERS = 3;
@@ -27,42 +28,35 @@ export async function run(print: PrintRow, minutes = 30): Promise<void> {
   const databasePath = join(computer.home, 'config', 'Ferlane', 'ferlane.sqlite');
   try {
     await prepare(computer, databasePath, paths);
-    const { program, page } = await computer.openWorkspace();
-    const user = createUser(program, page, paths);
-    const measure = async () => {
-      await collectGarbage(page);
-      return { main: await privateMegabytes(program.pid), page: await pageMegabytes(program) };
+    const { program } = await computer.openWorkspace({ env: measurable });
+    await program.browser?.close();
+    const diary: Diary = { round: 0, edits: 0, titles: new Map(), errors: [] };
+    const work = async (time: number) => {
+      const browser = await chromium.connectOverCDP(`http://127.0.0.1:${program.port}`);
+      await workUntil(time, browser, await waitForPage(browser, WORKSPACE), paths, diary);
+      return { page: await pageMegabytes(browser), main: await programMegabytes(program.pid) };
     };
 
     const end = Date.now() + minutes * MINUTE_MS;
-    await user.workUntil(end - (minutes * MINUTE_MS * 5) / 6);
-    const early = await measure();
-    await user.workUntil(end);
-    const late = await measure();
+    const early = await work(end - (minutes * MINUTE_MS * 5) / 6);
+    const late = await work(end);
     await program.stop();
 
     const row = (figure: string, before: number, after: number) => {
       const [value, reference] = [`${after} MB`, `${before} MB`];
       print({ figure, value, reference, ratio: (after / before).toFixed(2), goal: '1.3' });
     };
-    print({ figure: `Edits in ${minutes} minutes`, value: String(user.edits()) });
+    print({ figure: `Edits in ${minutes} minutes`, value: String(diary.edits) });
     row('Memory of the main process, at the end and after a sixth', early.main, late.main);
     row('Memory of the page, at the end and after a sixth', early.page, late.page);
-    print({ figure: 'Errors in the console', value: String(user.errors.length), goal: '0' });
-    print({ figure: 'Titles lost', value: String(lostTitles(databasePath, root, user.titles)), goal: '0' });
+    print({ figure: 'Errors in the console', value: String(diary.errors.length), goal: '0' });
+    print({ figure: 'Titles lost', value: String(lostTitles(databasePath, root, diary.titles)), goal: '0' });
     print({ figure: 'Integrity of the library', value: integrity(databasePath), goal: 'ok' });
-    for (const error of user.errors) console.log(error);
+    for (const error of diary.errors) console.log(error);
   } finally {
     await computer.close();
     await rm(root, { recursive: true, force: true });
   }
-}
-
-/** As the browser does when its user pauses. */
-async function collectGarbage(page: Page): Promise<void> {
-  const session = await page.context().newCDPSession(page);
-  await session.send('HeapProfiler.collectGarbage');
-  await session.detach();
 }
 
 /** A large folder known for years, and small ones never seen before. */

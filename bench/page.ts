@@ -41,11 +41,7 @@ export async function run(print: PrintRow): Promise<void> {
     );
     await openKnownFolder(page, many, row);
     await useLargeFolder(page, row);
-    print({ figure: 'Memory of the page', value: `${await pageMegabytes(program)} MB` });
-    const session = await page.context().newCDPSession(page);
-    await session.send('HeapProfiler.collectGarbage');
-    await page.waitForTimeout(1000);
-    print({ figure: 'The same without garbage', value: `${await pageMegabytes(program)} MB` });
+    if (program.browser) print({ figure: 'Memory of the page', value: `${await pageMegabytes(program.browser)} MB` });
   } finally {
     await computer.close();
     await rm(root, { recursive: true, force: true });

@@ -1,12 +1,12 @@
-import type { Page } from 'playwright-core';
-import type { Program } from '../e2e/support/program.ts';
+import type { Browser, Page } from 'playwright-core';
+import { waitForPage } from '../e2e/support/attach.ts';
 
-export interface ScriptedUser {
-  /** Goes through all kinds of work, in one folder after the other, again and again until that time. */
-  workUntil(time: number): Promise<void>;
-  edits(): number;
+/** What the user has done so far; it goes on from there. */
+export interface Diary {
+  round: number;
+  edits: number;
   /** The title last typed for each file, by its present name. */
-  titles: ReadonlyMap<string, string>;
+  titles: Map<string, string>;
   /** What the pages complained of. */
   errors: string[];
 }
@@ -15,12 +15,18 @@ const VIEWS = ['List view', 'Viewer with filmstrip', 'Straight-row grid view'];
 const PATIENCE_MS = 5000;
 const WORDS = ['sunset', 'harbour', 'quiet street', 'morning', 'no people', 'copy space'];
 
-/** Works in the program with mouse and keyboard, always the same way, without ever pausing. */
-export function createUser(program: Program, page: Page, folders: readonly string[]): ScriptedUser {
-  const titles = new Map<string, string>();
-  const errors: string[] = [];
-  let edits = 0;
-  let round = 0;
+/**
+ * Works in the program with mouse and keyboard, always the same way and without ever pausing: all kinds of
+ * work, in one folder after the other, again and again until that time.
+ */
+export async function workUntil(
+  time: number,
+  browser: Browser,
+  page: Page,
+  folders: readonly string[],
+  diary: Diary,
+): Promise<void> {
+  const { titles, errors } = diary;
   watch(page);
 
   const cards = page.locator('.asset-card');
@@ -42,7 +48,7 @@ export function createUser(program: Program, page: Page, folders: readonly strin
   }
 
   async function openFolder(): Promise<void> {
-    const path = folders[round % folders.length] ?? '';
+    const path = folders[diary.round % folders.length] ?? '';
     await folderRow(path).click();
     await page.waitForFunction(
       (folder) => document.querySelector('#folder-title')?.textContent === folder.split('/').at(-1),
@@ -52,7 +58,7 @@ export function createUser(program: Program, page: Page, folders: readonly strin
   }
 
   async function search(): Promise<void> {
-    await page.locator('#search').pressSequentially(`_${round % 40}`);
+    await page.locator('#search').pressSequentially(`_${diary.round % 40}`);
     await page.waitForTimeout(100);
     await page.fill('#search', '');
     await cards.nth(3).waitFor();
@@ -60,7 +66,7 @@ export function createUser(program: Program, page: Page, folders: readonly strin
 
   async function sort(): Promise<void> {
     await page.click('.header-actions .secondary');
-    await page.click(`.sort-popover .menu-item:nth-of-type(${1 + (round % 4)})`);
+    await page.click(`.sort-popover .menu-item:nth-of-type(${1 + (diary.round % 4)})`);
   }
 
   async function changeView(): Promise<void> {
@@ -78,14 +84,14 @@ export function createUser(program: Program, page: Page, folders: readonly strin
   async function typeTitles(): Promise<void> {
     for (let place = 0; place < 6; place++) {
       await typeTitle(page, await choose(place));
-      await page.fill('#description-input', `Seen on walk ${round}`);
-      await page.fill('#location-input', `Place ${round % 50}`);
+      await page.fill('#description-input', `Seen on walk ${diary.round}`);
+      await page.fill('#location-input', `Place ${diary.round % 50}`);
       await page.keyboard.press('Tab');
     }
   }
 
   async function typeTitle(window: Page, name: string): Promise<void> {
-    const title = `A title typed in round ${round}, number ${++edits}`;
+    const title = `A title typed in round ${diary.round}, number ${++diary.edits}`;
     titles.set(name, title);
     await window.fill('#title-input', title);
   }
@@ -93,29 +99,32 @@ export function createUser(program: Program, page: Page, folders: readonly strin
   async function addKeywords(): Promise<void> {
     await choose(0);
     await cards.nth(5).click({ modifiers: ['Shift'] });
-    await page.locator('#keyword-editor input').fill(WORDS[round % WORDS.length] ?? '');
+    await page.locator('#keyword-editor input').fill(WORDS[diary.round % WORDS.length] ?? '');
     await page.keyboard.press('Enter');
-    edits++;
+    diary.edits++;
     await choose(0);
   }
 
   async function useInspectorWindow(): Promise<void> {
     const name = await choose(1);
     await page.click('#detach-inspector');
-    const inspector = await program.page('inspector=1');
+    const inspector = await waitForPage(browser, 'inspector=1');
     watch(inspector);
     await inspected(inspector, name);
     await typeTitle(inspector, name);
     await cards.nth(2).click();
-    await inspector.locator('#return-inspector').click();
+    const closed = inspector.waitForEvent('close');
+    // Its window may go before the click has been reported.
+    await inspector.click('#return-inspector').catch(() => {});
+    await closed;
     await page.locator('#title-input').waitFor();
   }
 
   async function rename(): Promise<void> {
     const before = await choose(2);
-    const after = `renamed_${round}.jpg`;
+    const after = `renamed_${diary.round}.jpg`;
     await page.dblclick('#asset-name');
-    await page.fill('.inline-filename-editor', `renamed_${round}`);
+    await page.fill('.inline-filename-editor', `renamed_${diary.round}`);
     await page.keyboard.press('Enter');
     await inspected(page, after);
     const title = titles.get(before);
@@ -124,10 +133,12 @@ export function createUser(program: Program, page: Page, folders: readonly strin
   }
 
   async function move(): Promise<void> {
-    const target = folders[(round + 1) % folders.length] ?? '';
+    const target = folders[(diary.round + 1) % folders.length] ?? '';
     await choose(1);
-    await cards.nth(1).dragTo(folderRow(target));
-    await page.getByRole('button', { name: 'Move assets' }).click();
+    const agree = page.getByRole('button', { name: 'Move assets' });
+    // A photo that finds another place as it is taken up stays behind.
+    while (!(await agree.isVisible())) await cards.nth(1).dragTo(folderRow(target));
+    await agree.click();
     await page.locator('.move-confirmation').waitFor({ state: 'hidden' });
   }
 
@@ -150,17 +161,10 @@ export function createUser(program: Program, page: Page, folders: readonly strin
     move,
     useInspectorWindow,
   ];
-  return {
-    titles,
-    errors,
-    edits: () => edits,
-    async workUntil(time) {
-      while (Date.now() < time || round % folders.length > 0) {
-        for (const step of work) await step();
-        round++;
-      }
-    },
-  };
+  while (Date.now() < time || diary.round % folders.length > 0) {
+    for (const step of work) await step();
+    diary.round++;
+  }
 }
 
 const inspected = (window: Page, name: string) =>

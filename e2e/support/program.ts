@@ -36,6 +36,8 @@ export interface Program {
   /** Waits for the window whose title or address contains the text. */
   page(titleOrUrl: string): Promise<Page>;
   browser: Browser | null;
+  /** Where a test tool can attach to the windows again. */
+  port: number;
   home: string;
   /** Process number of the program itself. */
   pid: number;
@@ -86,7 +88,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     throw new Error(`${errorText(error)}\n${output()}`);
   }
   const page = (text: string) => waitForPage(browser, text);
-  return { page, browser, home, pid, output, ended, stop };
+  return { page, browser, port, home, pid, output, ended, stop };
 }
 
 const passwords = { unlocked: 'test', locked: null };

@@ -1,8 +1,8 @@
 import { dirname } from 'node:path';
 import type { Desktop } from '../../desktop/types.ts';
 import { errorText } from '../../shared/values.ts';
+import { freeMegabytes } from '../platform/free-space.ts';
 import { translate } from '../translation/translate.ts';
-import { freeMegabytes } from './free-space.ts';
 
 interface Failure {
   error: unknown;

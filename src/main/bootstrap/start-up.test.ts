@@ -7,7 +7,7 @@ import { createPrepareWorkspace } from './prepare-workspace.ts';
 import { showStartUpFailure } from './start-up-failure.ts';
 
 const disk = vi.hoisted(() => ({ megabytes: 0 }));
-vi.mock('./free-space.ts', () => ({ freeMegabytes: async () => disk.megabytes }));
+vi.mock('../platform/free-space.ts', () => ({ freeMegabytes: async () => disk.megabytes }));
 
 test.each([
   ['en-US', 'en', 800, 'Error: disk I/O error\nAvailable disk space: 800 MB.\nDisk space is low.'],

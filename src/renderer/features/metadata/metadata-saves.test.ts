@@ -143,6 +143,24 @@ describe('an edit that is being saved', () => {
     expect(page.edits.hasEdits(keyOf('a.jpg'))).toBe(true);
   });
 
+  it('is sent again until the library can take it', async () => {
+    vi.useFakeTimers();
+    const page = stage([photo('a.jpg')]);
+    const [asset] = page.state.assets.items as [AssetRecord];
+    page.edits.edit(asset, () => ({ title: 'New' }));
+    for (const message of ['database or disk is full', 'still full']) {
+      page.api.saveAssetMetadata.mockRejectedValueOnce(new Error(message));
+    }
+    await page.persistAssetMetadata(asset);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(page.sent.map(({ metadata }) => metadata?.title)).toEqual(['New']);
+    page.answerAll();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(page.messages).toEqual(['Unable to save metadata for a.jpg: database or disk is full']);
+    expect([page.sent.length, page.edits.hasEdits(keyOf('a.jpg'))]).toEqual([1, false]);
+    vi.useRealTimers();
+  });
+
   it('waits for a rename, and then belongs to the new name', async () => {
     const asset = photo('a.jpg');
     const page = stage([asset]);

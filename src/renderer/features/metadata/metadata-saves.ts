@@ -24,6 +24,9 @@ const GENERATED_FIELDS = [
   'gettyDictionaryVersion',
 ];
 
+/** A full disk is not freed at once. */
+const RETRY_MS = 10_000;
+
 export interface SaveParts {
   edits: UnsavedEdits;
   details: AssetDetails;
@@ -61,6 +64,7 @@ export function createAssetSaves(
   const running = new Map<AssetKey, Promise<unknown>>();
   const moving = new Map<AssetKey, Promise<unknown>>();
   const waiting = new Map<AssetKey, WaitingSave>();
+  const retrying = new Set<AssetKey>();
 
   function deliveryOf(asset: AssetRecord): DeliveryState {
     const delivery = deps.getDeliveryState(asset);
@@ -102,8 +106,20 @@ export function createAssetSaves(
       if (!answer.superseded) takeFileFacts(current, answer);
       return null;
     } catch (error) {
+      retryLater(asset);
       return brokenSave(asset.name, error);
     }
+  }
+
+  /** The user has been told; what the library could not take is sent again until it can. */
+  function retryLater(asset: AssetRecord): void {
+    const key = assetKey(asset);
+    if (retrying.has(key)) return;
+    retrying.add(key);
+    setTimeout(() => {
+      retrying.delete(key);
+      if (edits.hasEdits(key)) void save(findAsset(key) ?? asset);
+    }, RETRY_MS);
   }
 
   function takeFileFacts(asset: AssetRecord, { size, modified }: { size?: number; modified?: string }): void {

@@ -162,7 +162,8 @@ describe('saving metadata', () => {
   test('for Getty alone writes the file only when it may lack something', async () => {
     const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata), null, { gettyOnly: true });
     writeEmbedded.mockRejectedValueOnce(new Error('locked'));
-    expect(await save({ title: 'A' })).toMatchObject({ ok: false, databaseSaved: true, error: 'locked' });
+    const error = 'The file could not be found. Ferlane keeps the changes, and writes them at its next start.';
+    expect(await save({ title: 'A' })).toMatchObject({ ok: false, databaseSaved: true, error });
     expect(await save({ title: 'A', gettyKeywords: ['sea'] })).toMatchObject({ embeddedMetadata: true });
     expect(await save({ title: 'A', gettyKeywords: ['sky'] })).toMatchObject({ embeddedMetadata: false });
     expect(await save({ title: 'B' })).toMatchObject({ embeddedMetadata: true });

@@ -8,13 +8,13 @@ import type {
 } from '../../../../shared/records/save.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
-import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { mergeDeliveryState } from '../duplicates/user-metadata.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { keepAgencies } from '../stored-state.ts';
 import { createFileWrites, type FileWritesDependencies } from './file-writes.ts';
+import { writeProblem } from './write-problem.ts';
 
 export interface MetadataSavesDependencies extends FileWritesDependencies {
   getDatabase: GetDatabase;
@@ -161,7 +161,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const written = await files.write(asset, turn.isLastWrite);
       return written ? { ok: true, embeddedMetadata: true, ...written } : { ok: true, embeddedMetadata: false };
     } catch (error) {
-      return { ok: false, error: errorText(error) };
+      return { ok: false, error: await writeProblem(asset.path, error) };
     } finally {
       beingWritten.delete(path);
     }

@@ -1,0 +1,24 @@
+import { access, constants, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { errorText } from '../../../../shared/values.ts';
+import { exists } from '../../../platform/exists.ts';
+import { freeMegabytes } from '../../../platform/free-space.ts';
+
+const KEPT = 'Ferlane keeps the changes, and writes them at its next start.';
+
+/** Why a file could not take its new words, in plain words where the reason is its disk. */
+export async function writeProblem(path: string, error: unknown): Promise<string> {
+  const folder = dirname(path);
+  if (!(await exists(path))) return `The file could not be found. ${KEPT}`;
+  if (!(await canWrite(folder))) return `Its folder is read-only. ${KEPT}`;
+  const needed = await stat(path).catch(() => null);
+  const free = await freeMegabytes(folder);
+  if (needed && free !== null && free * 1_048_576 < needed.size) return `Its disk is full. ${KEPT}`;
+  return errorText(error);
+}
+
+const canWrite = (folder: string): Promise<boolean> =>
+  access(folder, constants.W_OK).then(
+    () => true,
+    () => false,
+  );

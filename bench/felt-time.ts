@@ -4,7 +4,7 @@ const SETTLE_MS = 700;
 
 /**
  * The longest time for which the page stood still during the work and what it started: between an input and
- * the next picture on screen, or without running anything else.
+ * the next picture on screen, or without drawing at all.
  */
 export async function longestStandstill(page: Page, work: () => Promise<unknown>): Promise<number> {
   await page.evaluate(watch);
@@ -30,14 +30,15 @@ export async function longestFrame(page: Page, work: () => Promise<unknown>): Pr
 
 /** Runs in the page. */
 function watch(): void {
+  const FRAME_MS = 1000 / 60;
   let longest = 0;
   let last = performance.now();
-  // Browsers wait four milliseconds between timers.
-  const timer = setInterval(() => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last - 4);
+  let frame = requestAnimationFrame(note);
+  function note(now: number): void {
+    longest = Math.max(longest, now - last - FRAME_MS);
     last = now;
-  }, 0);
+    frame = requestAnimationFrame(note);
+  }
   const inputs = new PerformanceObserver((list) => {
     for (const { duration, name } of list.getEntries()) {
       if (/^(key|click|input|(pointer|mouse)(down|up))/.test(name)) longest = Math.max(longest, duration);
@@ -45,7 +46,7 @@ function watch(): void {
   });
   inputs.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
   Reflect.set(window, 'benchStandstill', () => {
-    clearInterval(timer);
+    cancelAnimationFrame(frame);
     inputs.disconnect();
     return longest;
   });

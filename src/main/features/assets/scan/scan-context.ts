@@ -26,16 +26,41 @@ export interface StageProgress {
   total: number;
 }
 
+/**
+ * Some stages count every file. Figures of one stage that follow each other faster than anybody reads are
+ * left out, or ten thousands of them would keep the page from drawing.
+ */
+const PROGRESS_PAUSE_MS = 50;
+
 export function createScanEvents(
   messages: Pick<PageMessages, 'to'>,
   window: DesktopWindow,
   scan: { directory: string; requestId: string },
 ): ScanEvents {
+  let last = { stage: '', time: 0 };
+  let held: (() => void) | null = null;
+  const release = () => {
+    held?.();
+    held = null;
+  };
   return {
     count: (count) => messages.to(window, 'onScanCount', { count, ...scan }),
-    progress: (stage, completed, total) => messages.to(window, 'onScanProgress', { stage, completed, total, ...scan }),
-    assets: (records) => {
-      if (records.length > 0) messages.to(window, 'onScanAssets', { assets: [...records], ...scan });
+    progress(stage, completed, total) {
+      const send = () => messages.to(window, 'onScanProgress', { stage, completed, total, ...scan });
+      const now = performance.now();
+      if (stage === last.stage && now < last.time + PROGRESS_PAUSE_MS) {
+        held = send;
+        return;
+      }
+      if (stage !== last.stage) release();
+      held = null;
+      last = { stage, time: now };
+      send();
+    },
+    assets(records) {
+      if (records.length === 0) return;
+      release();
+      messages.to(window, 'onScanAssets', { assets: [...records], ...scan });
     },
   };
 }

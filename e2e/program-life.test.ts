@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest';
 import { createSecureStorage } from '../src/desktop/secure-storage.ts';
 import { startKeychain } from '../tools/keychain.ts';
 import { endProcess, until } from './support/attach.ts';
-import type { Program } from './support/program.ts';
+import { isRunning, startedBy } from './support/processes.ts';
 import { type Computer, openComputer } from './support/signed-in.ts';
 
 let computer: Computer;
@@ -82,28 +82,4 @@ function makeFilm(folder: string): string {
   execFileSync('ffmpeg', ['-v', 'error', ...pattern, '-c:v', 'mpeg4', join(folder, 'short.mov')]);
   execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '200', '-i', join(folder, 'short.mov'), '-c', 'copy', film]);
   return film;
-}
-
-interface StartedProcess {
-  pid: number;
-  parent: number;
-  command: string;
-}
-
-/** The processes that a program has started, and theirs. */
-function startedBy({ pid }: Pick<Program, 'pid'>): StartedProcess[] {
-  const all = running();
-  const below = (parent: number): StartedProcess[] =>
-    all.filter((found) => found.parent === parent).flatMap((child) => [child, ...below(child.pid)]);
-  return below(pid);
-}
-
-const isRunning = ({ pid }: StartedProcess) => running().some((found) => found.pid === pid);
-
-function running(): StartedProcess[] {
-  const lines = execFileSync('ps', ['-eo', 'pid=,ppid=,stat=,args='], { encoding: 'utf8' }).split('\n');
-  return lines.flatMap((line) => {
-    const [, pid, parent, command = ''] = /^\s*(\d+)\s+(\d+)\s+[^Z]\S*\s+(.*)$/.exec(line) ?? [];
-    return pid ? [{ pid: Number(pid), parent: Number(parent), command }] : [];
-  });
 }

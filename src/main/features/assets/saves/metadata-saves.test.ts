@@ -159,6 +159,15 @@ describe('saving metadata', () => {
     rmSync(folder, { recursive: true });
   });
 
+  test('of a file whose disk is away is noted for the next start, unless its words are the same', async () => {
+    const away = { ...asset('/a.jpg', { title: 'A' }), unavailable: true };
+    await saves.saveMetadata(asset('/a.jpg', { title: 'A' }));
+    await saves.saveState(away);
+    expect(library.getUnwrittenFiles()).toEqual([]);
+    await saves.saveState({ ...away, metadata: { title: 'B' } });
+    expect(library.getUnwrittenFiles()).toEqual(['/a.jpg']);
+  });
+
   test('for Getty alone writes the file only when it may lack something', async () => {
     const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata), null, { gettyOnly: true });
     writeEmbedded.mockRejectedValueOnce(new Error('locked'));

@@ -92,7 +92,11 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
       const library = getDatabase();
       if (!library) return false;
-      if (preserved === null) return library.saveAssetState(copy, copiedDelivery);
+      if (preserved === null) {
+        // The page saves the words of a file whose disk is away like this.
+        const lacksWords = copy.unavailable === true && takesTags(copy) && !hasSavedTags(copy, library);
+        return lacksWords ? store(copy, copiedDelivery, true) : library.saveAssetState(copy, copiedDelivery);
+      }
       // A record with the page's metadata would hide the file's own tags from the scan that is about to read them.
       const stored = library.readAsset(copy.path);
       if (!stored) return false;

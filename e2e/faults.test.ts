@@ -1,0 +1,98 @@
+import { execFileSync } from 'node:child_process';
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { endProcess, until } from './support/attach.ts';
+import { isRunning, startedBy } from './support/processes.ts';
+import { drawSamplePhotos } from './support/sample-photos.ts';
+import { type Computer, openComputer } from './support/signed-in.ts';
+
+const PHOTOS = 24;
+let computer: Computer;
+let home: string;
+let folder: string;
+
+beforeEach(async () => {
+  home = mkdtempSync(join(tmpdir(), 'ferlane-faults-'));
+  folder = join(home, 'Photos');
+  mkdirSync(folder);
+  const drawn = await drawSamplePhotos(join(home, 'drawn'));
+  for (let n = 0; n < PHOTOS; n++) copyFileSync(drawn[n % drawn.length] ?? '', join(folder, `photo_${n}.jpg`));
+  computer = await openComputer();
+});
+afterEach(async () => {
+  await computer.close();
+  rmSync(home, { recursive: true, force: true });
+});
+
+/** As ExifTool finds them, in the order of the file names. */
+const titlesInFiles = (): string[] =>
+  execFileSync('exiftool', ['-q', '-T', '-FileName', '-XMP-dc:Title', folder], { encoding: 'utf8' })
+    .trim()
+    .split('\n')
+    .toSorted();
+
+const everyTitle = (title: string) => Array.from({ length: PHOTOS }, (_, n) => `photo_${n}.jpg\t${title}`).toSorted();
+
+/** Gives every photo this title at once; answers as soon as the library has them all. */
+async function saveAll(page: Page, title: string): Promise<void> {
+  await page.evaluate(
+    async ([directory, text]) => {
+      const result = await window.ferlane.loadDirectory(directory, 'test', 24, 'name-asc');
+      const assets = result?.assets ?? [];
+      for (const asset of assets) {
+        const metadata = { ...asset.metadata, title: text };
+        window.ferlane.saveAssetMetadata({ ...asset, metadata }).catch(() => {});
+      }
+      const isStored = async ({ path }: { path: string }) =>
+        (await window.ferlane.getAssetState(path))?.metadata.title === text;
+      for (const asset of assets) while (!(await isStored(asset)));
+    },
+    [folder, title] as const,
+  );
+}
+
+test('what the library holds reaches every file, whichever program is killed meanwhile', async () => {
+  const first = await computer.openWorkspace();
+  await saveAll(first.page, 'First');
+  const exiftool = startedBy(first.program).find(({ command }) => command.includes('exiftool -stay_open'));
+  endProcess(exiftool?.pid ?? 0, 'SIGKILL');
+  await expect.poll(titlesInFiles).toEqual(everyTitle('First'));
+
+  await saveAll(first.page, 'Second');
+  const started = startedBy(first.program);
+  endProcess(first.program.pid, 'SIGKILL');
+  await until('the end of all', async () => !started.some(isRunning));
+  await first.program.stop();
+
+  await computer.openWorkspace();
+  await expect.poll(titlesInFiles).toEqual(everyTitle('Second'));
+  expect(readdirSync(folder)).toHaveLength(PHOTOS);
+});
+
+test('a title typed while the disk is away is in the file once the disk is back', async () => {
+  const { program, page } = await computer.openWorkspace();
+  await page.evaluate(async (path) => {
+    await window.ferlane.setAddedFolders([{ path, name: 'Photos' }]);
+    await window.ferlane.setLastOpenedFolder(path);
+  }, folder);
+  await page.reload();
+  await page.click('.asset-card[data-asset-name="photo_3.jpg"]');
+  await page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
+  renameSync(folder, `${folder}-unplugged`);
+  await page.fill('#title-input', 'Typed without a disk');
+  await page.keyboard.press('Tab');
+  const stored = () =>
+    page.evaluate(
+      async (path) => (await window.ferlane.getAssetState(path))?.metadata.title,
+      join(folder, 'photo_3.jpg'),
+    );
+  await expect.poll(stored).toBe('Typed without a disk');
+  await program.stop();
+
+  renameSync(`${folder}-unplugged`, folder);
+  await computer.openWorkspace();
+  await expect.poll(titlesInFiles).toContain('photo_3.jpg\tTyped without a disk');
+});

@@ -22,7 +22,7 @@ test('photos get a colour group by keyboard, and the filter finds them again', a
   await page.locator('.has-color-group-corner').waitFor();
   expect(await page.locator('.filter-chip').textContent()).toBe('Colorgroups: Client <b>&copy;</b>×');
   await page.keyboard.press('Escape');
-  expect(await page.locator('#library-filter-menu').isVisible()).toBe(false);
+  await page.locator('#library-filter-menu').waitFor({ state: 'hidden' });
   await page.locator('.filter-chip').click();
   await expect.poll(() => cards.count()).toBe(stage.library.assets.length);
   expect(stage.complaints).toEqual([]);

@@ -51,11 +51,15 @@ export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: V
     if (!(target instanceof Node && header.contains(target))) show(null);
   });
   header.addEventListener('keydown', (event) => {
-    const open = [...menus].find(([, menu]) => !menu.hidden);
-    if (!open || !(event.key === 'Escape' || (open[1] === sortMenu && moveThroughMenu(sortMenu, event.key)))) return;
+    if (sortMenu.hidden || !moveThroughMenu(sortMenu, event.key)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (event.key !== 'Escape') return;
+  });
+  // Wherever the focus is: an entry that is drawn anew may have lost it.
+  document.addEventListener('keydown', (event) => {
+    const open = [...menus].find(([, menu]) => !menu.hidden);
+    if (!open || event.key !== 'Escape' || event.defaultPrevented) return;
+    event.preventDefault();
     show(null);
     open[0].focus();
   });

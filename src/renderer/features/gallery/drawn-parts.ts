@@ -94,11 +94,15 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
   /** With `items`, those that can be used again, everything that is drawn is brought up to date. */
   function draw(items?: Map<string, HTMLElement>): void {
     const [seen, near, far] = [within(0), within(NEAR), within(FAR)];
-    const always = alwaysDrawn();
+    const { inUse, beside } = alwaysDrawn();
     const isIn = ([first, last]: readonly [number, number], position: number) => position >= first && position < last;
     const isKept = ({ isDrawn }: Part, position: number) =>
-      always.has(position) || isIn(seen, position) || (isDrawn && (isDragging() || isIn(far, position)));
-    const ahead = parts.filter((part, position) => isIn(near, position) && !isKept(part, position));
+      inUse.has(position) ||
+      isIn(seen, position) ||
+      (isDrawn && (isDragging() || isIn(far, position) || beside.has(position)));
+    const ahead = parts.filter(
+      (part, position) => (isIn(near, position) || beside.has(position)) && !isKept(part, position),
+    );
     const wanted = [...parts.filter(isKept), ...ahead.splice(0, AHEAD_AT_ONCE)];
     const left = parts.filter((part, position) => part.isDrawn && !isKept(part, position));
     // Everything is measured before the first change.
@@ -111,12 +115,15 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
       if (!items) part.element.replaceChildren();
     });
     if (!items && fresh.length > 0) options.onLateItems();
-    if (ahead.length > 0 && frame === null) frame = requestAnimationFrame(drawAhead);
+    if (ahead.length > 0) drawSoon();
   }
 
-  function drawAhead(): void {
-    frame = null;
-    draw();
+  function drawSoon(): void {
+    if (frame !== null) return;
+    frame = requestAnimationFrame(() => {
+      frame = null;
+      draw();
+    });
   }
 
   function fill(part: Part, present?: Map<string, HTMLElement>): void {
@@ -154,15 +161,19 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     return [first, Math.min(Math.max(last, first + fewest), first + MOST_DRAWN)];
   }
 
-  function alwaysDrawn(): Set<number> {
+  /** Where something is active, focused or playing, and where the arrow keys can go from there. */
+  function alwaysDrawn(): { inUse: Set<number>; beside: Set<number> } {
     const active = state.assets.items[state.selection.index];
     const focused = document.activeElement?.closest(`.${className} > *`);
-    const inUse = [focused, ...getHost().querySelectorAll('.has-player')];
-    const wanted = [active && cardKey(active), ...inUse.map((item) => item && keys.get(item))];
+    const items = [focused, ...getHost().querySelectorAll('.has-player')];
+    const wanted = [active && cardKey(active), ...items.map((item) => item && keys.get(item))];
     const positions = wanted.flatMap((key) => places.get(key ?? '')?.part ?? []);
     // The filmstrip goes around at its ends.
     const ends = side === 'width' ? [0, parts.length - 1] : [];
-    return new Set([...ends, ...positions.flatMap((position) => [position - 1, position, position + 1])]);
+    return {
+      inUse: new Set(positions),
+      beside: new Set([...ends, ...positions.flatMap((position) => [position - 1, position + 1])]),
+    };
   }
 
   /** What is dragged, and what a rubber band has passed, must not leave the page. */
@@ -187,7 +198,10 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     update: () => draw(),
     /** After another asset has become the active one: far from the screen it may lack its item. */
     drawActive(): void {
-      if ([...alwaysDrawn()].some((position) => parts[position]?.isDrawn === false)) draw();
+      const { inUse, beside } = alwaysDrawn();
+      const isMissing = (position: number) => parts[position]?.isDrawn === false;
+      if ([...inUse].some(isMissing)) draw();
+      else if ([...beside].some(isMissing)) drawSoon();
     },
     /** Whether exactly these assets are shown, each at its place in the page's list. */
     isShowing(list: readonly AssetRecord[]): boolean {

@@ -70,9 +70,12 @@ async function useLargeFolder(page: Page, row: Row): Promise<void> {
     await page.click('.header-actions .secondary');
     await page.click('.sort-popover .menu-item:nth-of-type(3)');
   });
-  const frame = await longestFrame(page, () => scrollTo(page, SCROLLED_CARDS));
-  row(`Longest frame while scrolling through ${SCROLLED_CARDS} cards`, frame || 'under 50 ms', '50 ms');
-  await felt('A letter typed into the search', '100 ms', async () => {
+  const blocked = async (figure: string, goal: string, work: () => Promise<unknown>) =>
+    row(figure, (await longestFrame(page, work)) || 'under 50 ms', goal);
+  await blocked(`Longest frame while scrolling through ${SCROLLED_CARDS} cards`, '50 ms', () =>
+    scrollTo(page, SCROLLED_CARDS),
+  );
+  await blocked('Longest frame after a letter typed into the search', '100 ms', async () => {
     await page.click('#search');
     await page.keyboard.type('street_1999', { delay: 150 });
     for (let n = 0; n < 11; n++) await page.keyboard.press('Backspace', { delay: 150 });
@@ -128,9 +131,12 @@ function openFolder(page: Page, folder: string, wanted: 'cards' | 'pictures'): P
 /** Turns the wheel until the card with this number is on screen; the cards stand in the order of their names. */
 async function scrollTo(page: Page, number: number): Promise<void> {
   await page.hover('#asset-grid');
+  // Looking takes the page's time, so not at every notch.
   while ((await page.evaluate(numberOnScreen)) < number) {
-    await page.mouse.wheel(0, 120);
-    await page.waitForTimeout(16);
+    for (let notch = 0; notch < 30; notch++) {
+      await page.mouse.wheel(0, 120);
+      await page.waitForTimeout(16);
+    }
   }
 }
 

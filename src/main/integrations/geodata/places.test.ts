@@ -44,12 +44,12 @@ beforeAll(async () => {
 });
 
 test('texts are looked up on another thread; without the list every question fails', async () => {
+  writeFileSync(join(program, 'geodata.csv'), countryFile);
   const missing = createPlaces({ dataFolder: program });
   const questions = [missing.nearestPlace(1, 2), missing.reverseGeocode('1, 2')];
-  for (const question of questions) await expect(question).rejects.toThrow('cities1000.txt');
+  await Promise.all(questions.map((question) => expect(question).rejects.toThrow('cities1000.txt')));
 
   writeFileSync(join(program, 'cities1000.txt'), placeFile);
-  writeFileSync(join(program, 'geodata.csv'), countryFile);
   const { reverseGeocode } = createPlaces({ dataFolder: program });
   const texts = ['47.376900, 8.541700', ' 47.4,8.5 ', '+47.4, 8.5', '91, 8', '47.4, 181', '47° 22′, 8° 32′', ''];
   const found = 'Zürich, Switzerland';

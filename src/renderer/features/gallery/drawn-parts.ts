@@ -73,8 +73,6 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
       host,
       parts.map(({ element }) => element),
     );
-    // They still hold items to be used again, but must not count in the scrolled length.
-    for (const rest of [...host.children].slice(parts.length)) rest.classList.add('leaving');
     draw(items);
     for (const item of items.values()) item.remove();
     removeAfter(host, parts.length);
@@ -105,8 +103,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     const ahead = parts.filter(
       (part, position) => (isIn(near, position) || beside.has(position)) && !isKept(part, position),
     );
-    // A rendering is answered with what is on the screen; the rest can wait for the frames after it.
-    const wanted = [...parts.filter(isKept), ...ahead.splice(0, items ? 0 : AHEAD_AT_ONCE)];
+    const wanted = [...parts.filter(isKept), ...ahead.splice(0, AHEAD_AT_ONCE)];
     const left = parts.filter((part, position) => part.isDrawn && !isKept(part, position));
     // Everything is measured before the first change.
     const lengths = left.map(({ element }) => element.getBoundingClientRect()[side]);
@@ -121,14 +118,11 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     if (ahead.length > 0) drawSoon();
   }
 
-  /** Not in the frame that shows what has just been drawn, but in the next. */
   function drawSoon(): void {
     if (frame !== null) return;
     frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(() => {
-        frame = null;
-        draw();
-      });
+      frame = null;
+      draw();
     });
   }
 

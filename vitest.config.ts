@@ -16,8 +16,6 @@ export default defineConfig({
           // After the unit tests: windows want the machine to themselves.
           sequence: { groupOrder: 1 },
           maxWorkers: 3,
-          // A real screen, keyboard and browser can be late on a busy machine; a fault fails every time.
-          retry: 2,
           expect: { poll: { timeout: 20_000 } },
         },
       },

@@ -81,6 +81,8 @@ test('a title typed while the disk is away is in the file once the disk is back'
   await page.reload();
   await page.click('.asset-card[data-asset-name="photo_3.jpg"]');
   await page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
+  // Before the scan has ended the library may not know the photo yet, and can take no words for it.
+  await page.locator('#folder-subtitle', { hasText: /24 images|24 \/ 24/ }).waitFor();
   renameSync(folder, `${folder}-unplugged`);
   await page.fill('#title-input', 'Typed without a disk');
   await page.keyboard.press('Tab');

@@ -93,6 +93,21 @@ describe('an asset whose details are still missing', () => {
     expect(page.sent).toEqual([]);
   });
 
+  it('is saved by itself once they can be read again', async () => {
+    vi.useFakeTimers();
+    const asset = photo('a.jpg', {}, { detailsLoaded: false });
+    const library: AssetRecord[] = [];
+    const page = stage([asset], library);
+    page.edits.edit(asset, () => ({ title: 'Typed' }));
+    await page.persistAssetMetadata(asset);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect([page.sent.length, page.messages.length]).toEqual([0, 1]);
+    library.push(photo('a.jpg', { title: 'Stored', location: 'Rome' }));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(page.sent.map(({ metadata }) => metadata)).toEqual([{ title: 'Typed', location: 'Rome' }]);
+    vi.useRealTimers();
+  });
+
   it('sends no state that nobody changed, and a chosen status over the stored ones', async () => {
     const asset = photo('a.jpg', {}, { detailsLoaded: false, delivery: { agencies: { Pond5: 'Metadata' } } });
     const page = stage([asset], [photo('a.jpg', {}, { delivery: { agencies: { Pond5: 'Online', Other: 'Online' } } })]);

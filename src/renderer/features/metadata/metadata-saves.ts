@@ -111,7 +111,7 @@ export function createAssetSaves(
     }
   }
 
-  /** The user has been told; what the library could not take is sent again until it can. */
+  /** The user has been told; what could not be read or stored is tried again until it can. */
   function retryLater(asset: AssetRecord): void {
     const key = assetKey(asset);
     if (retrying.has(key)) return;
@@ -171,6 +171,7 @@ export function createAssetSaves(
       if (save.withMetadata) return await track(ready, send(ready, save.gettyOnly));
       return (await track(ready, sendState(ready, true))) ? null : refusedSave(ready.name, undefined);
     } catch (error) {
+      retryLater(asset);
       return brokenSave(asset.name, error);
     } finally {
       waiting.delete(key);

@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { afterNextFrame } from '../../runtime/after-frame.ts';
 import { imageUrl } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { GalleryDependencies } from './dependencies.ts';
@@ -41,6 +42,7 @@ export function createCardThumbnails(
       getScrollTop: () => assetWorkspace.scrollTop,
       pixelsFor: wantedTier,
       unavailable: images.markImagePreviewUnavailable,
+      requestFrame: afterNextFrame,
     });
     listenToPictures(started);
     assetWorkspace.addEventListener('scroll', started.prioritize, { passive: true });

@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetIndex, assetIndex } from '../../runtime/keys.ts';
 import { cardKey } from './drawn-cards.ts';
@@ -34,7 +35,7 @@ interface PartsOptions {
 /** In lengths of the visible area beyond its edges: what comes so near is drawn, what is farther than that goes. */
 const NEAR = 0.5;
 const FAR = 2;
-/** Parts that are not on the screen yet, in each frame. */
+/** Parts that are not on the screen yet, after each frame. */
 const AHEAD_AT_ONCE = 1;
 /** Parts. In a hidden gallery all of them lie at one place. */
 const FEWEST_DRAWN = 6;
@@ -52,7 +53,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
   const [start, end] = side === 'height' ? (['top', 'bottom'] as const) : (['left', 'right'] as const);
   const keys = new WeakMap<Element, string>();
   let parts: Part[] = [];
-  let frame: number | null = null;
+  let isDrawingSoon = false;
   /** Of every shown asset, drawn or not. */
   let places = new Map<string, { index: AssetIndex; part: number }>();
 
@@ -91,19 +92,18 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     return { ...plan, element, isDrawn: false };
   }
 
-  /** With `items`, those that can be used again, everything that is drawn is brought up to date. */
-  function draw(items?: Map<string, HTMLElement>): void {
+  /**
+   * With `items`, those that can be used again, everything that is drawn is brought up to date. A frame gets what
+   * is on the screen; the rest follows between the frames.
+   */
+  function draw(items?: Map<string, HTMLElement>, aheadAtOnce = 0): void {
     const [seen, near, far] = [within(0), within(NEAR), within(FAR)];
-    const { inUse, beside } = alwaysDrawn();
+    const inUse = partsInUse();
     const isIn = ([first, last]: readonly [number, number], position: number) => position >= first && position < last;
     const isKept = ({ isDrawn }: Part, position: number) =>
-      inUse.has(position) ||
-      isIn(seen, position) ||
-      (isDrawn && (isDragging() || isIn(far, position) || beside.has(position)));
-    const ahead = parts.filter(
-      (part, position) => (isIn(near, position) || beside.has(position)) && !isKept(part, position),
-    );
-    const wanted = [...parts.filter(isKept), ...ahead.splice(0, AHEAD_AT_ONCE)];
+      inUse.has(position) || isIn(seen, position) || (isDrawn && (isDragging() || isIn(far, position)));
+    const ahead = parts.filter((part, position) => isIn(near, position) && !isKept(part, position));
+    const wanted = [...parts.filter(isKept), ...ahead.splice(0, aheadAtOnce)];
     const left = parts.filter((part, position) => part.isDrawn && !isKept(part, position));
     // Everything is measured before the first change.
     const lengths = left.map(({ element }) => element.getBoundingClientRect()[side]);
@@ -119,10 +119,11 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
   }
 
   function drawSoon(): void {
-    if (frame !== null) return;
-    frame = requestAnimationFrame(() => {
-      frame = null;
-      draw();
+    if (isDrawingSoon) return;
+    isDrawingSoon = true;
+    afterNextFrame(() => {
+      isDrawingSoon = false;
+      draw(undefined, AHEAD_AT_ONCE);
     });
   }
 
@@ -162,7 +163,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
   }
 
   /** Where something is active, focused or playing, and where the arrow keys can go from there. */
-  function alwaysDrawn(): { inUse: Set<number>; beside: Set<number> } {
+  function partsInUse(): Set<number> {
     const active = state.assets.items[state.selection.index];
     const focused = document.activeElement?.closest(`.${className} > *`);
     const items = [focused, ...getHost().querySelectorAll('.has-player')];
@@ -170,10 +171,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     const positions = wanted.flatMap((key) => places.get(key ?? '')?.part ?? []);
     // The filmstrip goes around at its ends.
     const ends = side === 'width' ? [0, parts.length - 1] : [];
-    return {
-      inUse: new Set(positions),
-      beside: new Set([...ends, ...positions.flatMap((position) => [position - 1, position + 1])]),
-    };
+    return new Set([...ends, ...positions.flatMap((position) => [position - 1, position, position + 1])]);
   }
 
   /** What is dragged, and what a rubber band has passed, must not leave the page. */
@@ -196,12 +194,9 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     },
     /** After scrolling or another change of what is near. */
     update: () => draw(),
-    /** After another asset has become the active one: far from the screen it may lack its item. */
+    /** After another asset has become the active one: it or a neighbour may lack its item. */
     drawActive(): void {
-      const { inUse, beside } = alwaysDrawn();
-      const isMissing = (position: number) => parts[position]?.isDrawn === false;
-      if ([...inUse].some(isMissing)) draw();
-      else if ([...beside].some(isMissing)) drawSoon();
+      if ([...partsInUse()].some((position) => parts[position]?.isDrawn === false)) draw();
     },
     /** Whether exactly these assets are shown, each at its place in the page's list. */
     isShowing(list: readonly AssetRecord[]): boolean {

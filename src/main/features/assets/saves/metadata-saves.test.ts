@@ -72,16 +72,17 @@ describe('saving metadata', () => {
       { ok: true, revision: 2, superseded: true, embeddedMetadata: false },
       { ok: true, revision: 3, superseded: false, size: 20 },
     ]);
-    expect(published).toMatchObject([{ path: '/a.eps', revision: 3, metadata: { title: 'three' } }]);
+    expect(published.at(-1)).toMatchObject({ path: '/a.eps', revision: 3, metadata: { title: 'three' } });
   });
 
-  test('reaches the library at once, also while the file is still being written for an earlier save', async () => {
+  test('reaches library and windows at once, also while the file is still being written for an earlier save', async () => {
     let endWrite = (_: unknown) => {};
     writeEmbedded.mockImplementationOnce(() => new Promise((resolve) => (endWrite = resolve)));
     const first = saves.saveMetadata(asset('/a.tif', { title: 'one' }));
     await vi.waitFor(() => expect(writeEmbedded).toHaveBeenCalled());
     const second = saves.saveMetadata(asset('/a.tif', { title: 'two' }));
     expect(library.readAsset('/a.tif')?.metadata.title).toBe('two');
+    expect(published).toMatchObject([{ metadata: { title: 'one' } }, { metadata: { title: 'two' } }]);
     expect(library.getUnwrittenFiles()).toEqual(['/a.tif']);
     endWrite({ size: 20, modified: '' });
     await Promise.all([first, second]);

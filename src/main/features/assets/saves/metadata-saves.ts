@@ -31,11 +31,13 @@ interface Turn {
   isLastWrite(): boolean;
 }
 
+type Save<Result> = (asset: AssetRecord, delivery: DeliveryState | null | undefined, turn: Turn) => Result;
+
 const NO_ASSET = 'Select an asset first.';
 
 /**
- * Saves what the pages change: first in the library, then in the file. The saves of one file run in their
- * order of arrival, and every window hears of the last one.
+ * Saves what the pages change: first in the library, of which every window hears, then in the file. The saves
+ * of one file run in their order of arrival.
  */
 export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   const { getDatabase, turns, publish } = dependencies;
@@ -55,21 +57,23 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   ): Promise<MetadataSaveResult> {
     if (!asset?.path) return { ok: false, databaseSaved: false, error: NO_ASSET };
     const gettyOnly = options?.gettyOnly === true;
-    const save = async (copy: AssetRecord, copiedDelivery: DeliveryState | null | undefined, turn: Turn) => {
+    const save: Save<Promise<MetadataSaveResult>> = async (copy, copiedDelivery, turn) => {
       const library = getDatabase();
       const skipsFile = !takesTags(copy) || (gettyOnly && hasSavedTags(copy, library));
       if (!store(copy, copiedDelivery, !skipsFile)) {
         const error = 'Metadata could not be saved to the database.';
         return { ok: false, databaseSaved: false, revision: turn.revision, error };
       }
-      const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy, turn);
+      // The other window must not go on with the old words while a large file is written.
       if (turn.isCurrent()) publishState(copy, copiedDelivery, turn);
+      const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy, turn);
       return { ...result, databaseSaved: true, revision: turn.revision, superseded: !turn.isCurrent() };
     };
-    const path = turns.currentPath(asset.path);
-    // A large file takes seconds to write: by then the program may have been killed.
-    if (beingWritten.has(path) && !gettyOnly) store({ ...asset, path }, delivery, true);
-    return enqueue(asset, delivery, save, !gettyOnly);
+    if (gettyOnly) return enqueue(asset, delivery, save);
+    return enqueue(asset, delivery, save, (copy, copiedDelivery, turn) => {
+      // A large file takes seconds to write: by then the program may have been killed.
+      if (beingWritten.has(copy.path) && store(copy, copiedDelivery, true)) publishState(copy, copiedDelivery, turn);
+    });
   }
 
   function store(asset: AssetRecord, delivery: DeliveryState | null | undefined, needsWrite: boolean): boolean {
@@ -132,28 +136,36 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     });
   }
 
-  /** Runs a save of a copy of the page's record when all earlier work on the file has ended. */
+  /**
+   * Runs a save of a copy of the page's record when all earlier work on the file has ended. A save that writes
+   * the file names what it does before that.
+   */
   async function enqueue<Result>(
     asset: AssetRecord,
     delivery: DeliveryState | null | undefined,
-    save: (asset: AssetRecord, delivery: DeliveryState | null | undefined, turn: Turn) => Promise<Result>,
-    writesFile = false,
+    save: Save<Promise<Result>>,
+    atOnce?: Save<void>,
   ): Promise<Result> {
     const copy = structuredClone(asset);
     const copiedDelivery = structuredClone(delivery);
     const key = resolve(asset.path || asset.id);
     const revision = ++lastRevision;
     latestRevisions.set(key, revision);
-    if (writesFile) latestWrites.set(key, revision);
-    const isCurrent = () => latestRevisions.get(key) === revision;
-    const isLastWrite = () => (latestWrites.get(key) ?? 0) <= revision;
+    if (atOnce) latestWrites.set(key, revision);
+    const turn: Turn = {
+      revision,
+      isCurrent: () => latestRevisions.get(key) === revision,
+      isLastWrite: () => (latestWrites.get(key) ?? 0) <= revision,
+    };
+    copy.path = turns.currentPath(copy.path || copy.id);
     try {
+      atOnce?.(copy, copiedDelivery, turn);
       return await turns.run([key], () => {
-        copy.path = turns.currentPath(asset.path || asset.id);
-        return save(copy, copiedDelivery, { revision, isCurrent, isLastWrite });
+        copy.path = turns.currentPath(copy.path);
+        return save(copy, copiedDelivery, turn);
       });
     } finally {
-      if (isCurrent()) for (const latest of [latestRevisions, latestWrites]) latest.delete(key);
+      if (turn.isCurrent()) for (const latest of [latestRevisions, latestWrites]) latest.delete(key);
     }
   }
 

@@ -51,18 +51,21 @@ test('a former profile and its passwords are taken over once, the old one stays'
   expect(readdirSync(profile('pellwick')).sort()).toEqual(['pellwick-settings.json', secret]);
 });
 
-test('a damaged library stops the start with its reason, and stays as it is', async () => {
+test.each([
+  ['a damaged library', 'ferlane.sqlite', 'file is not a database'],
+  ['a profile that the browser cannot use', 'windows', 'EEXIST'],
+])('%s stops the start with its reason, and stays as it is', async (_, name, reason) => {
   computer = await openComputer();
-  const library = join(computer.home, 'config/Ferlane/ferlane.sqlite');
-  mkdirSync(join(library, '..'), { recursive: true });
-  writeFileSync(library, 'no library');
+  const profile = join(computer.home, 'config/Ferlane');
+  mkdirSync(profile, { recursive: true });
+  writeFileSync(join(profile, name), 'something else');
   const program = await computer.start();
   const box = await program.page('Ferlane could not start');
   const text = await box.innerText('body');
-  for (const part of [library, 'file is not a database', 'have not been deleted']) expect(text).toContain(part);
+  for (const part of [join(profile, 'ferlane.sqlite'), reason, 'have not been deleted']) expect(text).toContain(part);
   await box.click('button');
   await program.ended;
-  expect(readFileSync(library, 'utf8')).toBe('no library');
+  expect(readFileSync(join(profile, name), 'utf8')).toBe('something else');
 });
 
 /** As a program of that name would have left it in this user's keychain. */

@@ -74,7 +74,10 @@ export function createApp(options: AppOptions, dependencies: AppDependencies): S
     return browser;
   };
   const browser = () => {
-    starting ??= start();
+    starting ??= start().catch((error) => {
+      starting = null;
+      throw error;
+    });
     return starting;
   };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit);

@@ -28,8 +28,6 @@ if (process.argv.includes(LEGACY_READER_SWITCH)) {
   try {
     start(desktop);
   } catch (error) {
-    // The profile may be what is broken: the message gets one of its own.
-    desktop.app.setFolder('sessionData', join(desktop.app.folder('temp'), 'ferlane-start-up-failure'));
     endAfterFailure(desktop, error, join(desktop.app.folder('userData'), 'ferlane.sqlite'));
   }
 }
@@ -86,6 +84,8 @@ function start({ app, windows }: Desktop): void {
 }
 
 function endAfterFailure(shell: Desktop, error: unknown, databasePath: string, language = 'en'): void {
+  // The profile may be what is broken: a browser that is yet to start for the message gets one of its own.
+  shell.app.setFolder('sessionData', join(shell.app.folder('temp'), 'ferlane-start-up-failure'));
   showStartUpFailure(shell, { error, databasePath, language })
     .catch(() => {})
     .finally(shell.app.quit);

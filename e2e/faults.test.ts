@@ -4,10 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { endProcess, until } from './support/attach.ts';
+import { attach, endProcess, until, waitForPage } from './support/attach.ts';
 import { isRunning, startedBy } from './support/processes.ts';
 import { drawSamplePhotos } from './support/sample-photos.ts';
-import { type Computer, openComputer } from './support/signed-in.ts';
+import { type Computer, openComputer, WORKSPACE } from './support/signed-in.ts';
 
 const PHOTOS = 24;
 let computer: Computer;
@@ -70,6 +70,19 @@ test('what the library holds reaches every file, whichever program is killed mea
   await computer.openWorkspace();
   await expect.poll(titlesInFiles).toEqual(everyTitle('Second'));
   expect(readdirSync(folder)).toHaveLength(PHOTOS);
+});
+
+test('a page that crashes comes back by itself', async () => {
+  const { program, page } = await computer.openWorkspace();
+  const session = await page.context().newCDPSession(page);
+  session.send('Page.crash').catch(() => {});
+  await page.waitForEvent('crash');
+  // The first connection takes the page for lost.
+  const browser = await attach(program.port);
+  const again = await waitForPage(browser, WORKSPACE);
+  await again.waitForSelector('html[data-renderer-ready=true]', { state: 'attached' });
+  expect(await again.evaluate(() => window.ferlane.getAddedFolders())).toEqual([]);
+  await browser?.close();
 });
 
 test('a title typed while the disk is away is in the file once the disk is back', async () => {

@@ -38,6 +38,8 @@ export interface BrowserPage {
   destroy(): void;
 }
 
+const CRASH_PAUSE_MS = 10_000;
+
 export function createBrowserPage(protocol: Protocol, targetId: string, sessionId: string): BrowserPage {
   const session = protocol.session(sessionId);
   const events = createListeners<PageEvents>();
@@ -47,6 +49,7 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
   /** The page's documents in order, by their loaders, and the last of them that has loaded. */
   const documents: string[] = [];
   let lastLoaded = -1;
+  let lastCrash = 0;
   let isClosed = false;
 
   const end = () => {
@@ -71,7 +74,13 @@ export function createBrowserPage(protocol: Protocol, targetId: string, sessionI
     lastLoaded = documents.length - 1;
     events.fire('loaded');
   });
+  session.on('Inspector.targetCrashed', () => {
+    // A page that fails again at once shows the browser's own message, with its button.
+    if (Date.now() - lastCrash > CRASH_PAUSE_MS) session.tell('Page.reload');
+    lastCrash = Date.now();
+  });
   session.tell('Page.enable', {});
+  session.tell('Inspector.enable');
 
   /** A document that is replaced while it loads counts as loaded with its successor. */
   const whenLoaded = (loader: string) =>

@@ -36,7 +36,9 @@ export function createMainWire(options: PageWireOptions): MainWire {
     if (!context.auxData?.isDefault || context.auxData.frameId !== frameId) return;
     const send = createOutlet((text, isLast) => {
       const expression = `${receiver}(${JSON.stringify(text)},${isLast})`;
-      return session.send('Runtime.evaluate', { expression, contextId: context.id }).catch(() => {});
+      // Scripts that are not typed into a console stay in the browser's memory, with all that they carry.
+      const asTyped = { contextId: context.id, replMode: true };
+      return session.send('Runtime.evaluate', { expression, ...asTyped }).catch(() => {});
     });
     document = isProgramPage() ? { contextId: context.id, join: createJoiner(), send } : null;
   });

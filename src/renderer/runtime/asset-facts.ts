@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
+import { textOf } from '../../shared/rules/text.ts';
 
 type Named = Pick<AssetRecord, 'name' | 'path'>;
 
@@ -12,6 +13,11 @@ export function escapeHtml(value: unknown): string {
 export function readableSize(bytes: unknown): string {
   const size = Number(bytes) || 0;
   return `${(Math.ceil((size / 1_000_000) * 100) / 100).toFixed(2)} MB`;
+}
+
+/** As the camera wrote it. The library gives files without one their date of modification, which is none. */
+export function captureDate({ technical }: Pick<AssetRecord, 'technical'>): string {
+  return technical?.captureDateSource === 'modified_fallback' ? '' : textOf(technical?.captured);
 }
 
 export function imageUrl(asset: Pick<AssetRecord, 'url' | 'path'>): string {

@@ -1,5 +1,5 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
-import { readableSize } from '../../runtime/asset-facts.ts';
+import { captureDate, readableSize } from '../../runtime/asset-facts.ts';
 import { formatListDate } from '../../runtime/display-dates.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
@@ -63,9 +63,9 @@ function keywordList(keywords: string[]): (Node | string)[] {
   return [shown, ' ', element('span', { className: 'asset-list-more' }, ui`+${others} more`)];
 }
 
-function dateLine({ technical, modified }: AssetRecord): HTMLElement | null {
-  const captured = technical?.captured;
-  const date = formatListDate(captured || modified);
+function dateLine(asset: AssetRecord): HTMLElement | null {
+  const captured = captureDate(asset);
+  const date = formatListDate(captured || asset.modified);
   if (!date) return null;
   return element('div', { className: 'asset-list-date' }, captured ? ui`Captured · ${date}` : ui`Modified · ${date}`);
 }

@@ -16,6 +16,11 @@ describe('the caption in front of an editorial title', () => {
     expect(editorialPrefixForTitle(title, takenOn(captured), location)).toBe(prefix);
   });
 
+  it('names no day for a file that only has a date of modification', () => {
+    const technical = { captured: '2027-01-01T09:00:00Z', captureDateSource: 'modified_fallback' };
+    expect(editorialPrefixForTitle('Fair', { technical } as AssetRecord, 'Paris')).toBe('');
+  });
+
   it('goes when editorial use is switched off, also from a title that holds nothing else', () => {
     const recorded = '14-07-2023 - Lyon: ';
     const off = { recorded, editorial: false, location: 'Lyon' };

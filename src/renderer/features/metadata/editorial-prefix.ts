@@ -1,5 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { textOf, trimmedText } from '../../../shared/rules/text.ts';
+import { captureDate } from '../../runtime/asset-facts.ts';
 import type { MetadataPatch } from './types.ts';
 
 /** The caption that an editorial title carries in front: "14-07-2023 - Lyon, France: ". */
@@ -11,7 +12,7 @@ export function editorialPrefix(asset: AssetRecord, location: unknown): string {
 
 /** The capture date as DD-MM-YYYY, or the empty text. */
 export function editorialDate(asset: AssetRecord): string {
-  const [, year, month, day] = /^(\d{4})[-:](\d{2})[-:](\d{2})/.exec(textOf(asset.technical?.captured)) ?? [];
+  const [, year, month, day] = /^(\d{4})[-:](\d{2})[-:](\d{2})/.exec(captureDate(asset)) ?? [];
   return year ? `${day}-${month}-${year}` : '';
 }
 

@@ -56,3 +56,17 @@ test('the chosen theme stands at the first paint, and a sidebar page takes the w
   expect(await canvas()).toBe('rgb(233, 235, 236)');
   expect(stage.calls('saveAppPreference')).toContainEqual(['ui.theme', 'light']);
 });
+
+test('after a look at the settings the library stands where it was', async () => {
+  const { page } = await open({ height: 500 });
+  const offset = () => page.locator('.workspace').evaluate(({ scrollTop }) => scrollTop);
+  const last = page.locator('.asset-card').last();
+  await last.click();
+  const before = await offset();
+  expect(before).toBeGreaterThan(0);
+  await page.locator('[data-page="settings"]').click();
+  expect(await offset()).toBe(0);
+  await page.locator('.folder-button.selected-folder').click();
+  expect(await offset()).toBe(before);
+  expect(await last.evaluate((card) => card === document.activeElement)).toBe(true);
+});

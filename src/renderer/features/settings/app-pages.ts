@@ -16,16 +16,23 @@ export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
   }
   const shell = workspace.closest('.app-shell');
   const links = [...document.querySelectorAll<HTMLElement>('.sidebar-page-link')];
+  let libraryOffset = 0;
 
   function show(name: string | null): void {
+    const wasLibrary = !workspace.classList.contains('page-mode');
+    if (wasLibrary && name === null) return;
+    if (wasLibrary) libraryOffset = workspace.scrollTop;
     for (const region of [workspace, shell]) region?.classList.toggle('page-mode', name !== null);
     for (const [known, page] of Object.entries(appPages)) page.hidden = known !== name;
     for (const link of links) link.classList.toggle('active', link.dataset.page === name);
+    workspace.scrollTop = name === null ? libraryOffset : 0;
   }
 
   for (const link of links) link.addEventListener('click', () => show(link.dataset.page ?? null));
-  document.addEventListener('click', ({ target }) => {
+  // Before the folder itself hears of the click: it scrolls the library and gives it the focus.
+  const leave = ({ target }: Event) => {
     if (target instanceof Element && target.closest(FOLDER_BUTTONS)) show(null);
-  });
+  };
+  document.addEventListener('click', leave, { capture: true });
   return { appPages, returnToLibrary: () => show(null) };
 }

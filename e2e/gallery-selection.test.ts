@@ -101,10 +101,13 @@ test('photos dragged to a folder wait for a confirmation, and files from elsewhe
   expect(stage.calls('moveAssets')).toEqual([]);
   await page.keyboard.press('Escape');
 
-  const isTaken = await page.locator('.folder-button').evaluate((button) => {
-    const over = new DragEvent('dragover', { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() });
-    return !button.dispatchEvent(over);
-  });
+  const isTaken = await page
+    .locator('.folder-button')
+    .first()
+    .evaluate((button) => {
+      const over = new DragEvent('dragover', { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() });
+      return !button.dispatchEvent(over);
+    });
   expect(isTaken).toBe(false);
   expect(complaints).toEqual([]);
 });

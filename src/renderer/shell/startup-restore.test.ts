@@ -74,9 +74,9 @@ test('with every read failing the page still starts, and what could not be read 
   expect(log.at(-1)).toBe('end loading');
 });
 
-test('the last folder counts as open while it is still being read, so that it can be closed', async () => {
+test('the last folder counts as open and shows in the tree while it is still being read, so that it can be closed', async () => {
   let inView: string | null = null;
-  const { folderInView, restored } = setUp({
+  const { folderInView, restored, state } = setUp({
     loadDirectory: async () => {
       inView = folderInView();
       return result;
@@ -84,6 +84,7 @@ test('the last folder counts as open while it is still being read, so that it ca
   });
   await restored;
   expect(inView).toBe(spain.path);
+  expect([...state.workspace.expandedFolderPaths]).toEqual([photos.path]);
 });
 
 test('a last folder that left the library is forgotten', async () => {

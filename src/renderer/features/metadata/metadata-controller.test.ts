@@ -103,6 +103,7 @@ describe('while the user types', () => {
     page.type('title-input', 'One two');
     page.saves[0]?.answer({ ok: true, size: 2_000_000 });
     await vi.waitFor(() => expect(document.getElementById('detail-size')?.textContent).toBe('2.00 MB'));
+    expect(document.getElementById('technical-line')?.textContent).toContain('2.00 MB');
     expect(control('title-input').value).toBe('One two');
     page.leave();
     expect(page.sent()).toEqual(['a.jpg: One', 'a.jpg: One two']);

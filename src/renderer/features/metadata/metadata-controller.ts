@@ -55,7 +55,9 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   const isAlone = () => state.selection.indexes.size <= 1;
 
   function showWrittenFile(asset: AssetRecord): void {
-    if (isAlone() && isActive(asset)) showFileFacts(asset);
+    if (!isAlone() || !isActive(asset)) return;
+    showFileFacts(asset);
+    showTechnicalLine(asset);
   }
 
   function isActive(asset: AssetRecord): boolean {

@@ -27,6 +27,8 @@ export function createVideoFallback(
       return;
     }
     Object.assign(video.dataset, { sourcePath: asset.path, usingProxy: 'false', proxyAttempted: 'false' });
+    // Of a picture that it cannot decode the browser would show the controls of a sound file.
+    video.preload = videoNeedsCompatiblePlayback(asset) ? 'none' : 'metadata';
     video.onerror = () => {
       if (video.dataset.usingProxy === 'true') setVideoProxyStatus(video, ui('Playback copy could not be opened'));
       else void startVideoProxyFallback(video, asset);
@@ -131,6 +133,7 @@ async function playCopy(video: HTMLVideoElement, url: string): Promise<void> {
   Object.assign(video.dataset, { usingProxy: 'true', proxyAttempted: 'false' });
   video.onerror = () => setVideoProxyStatus(video, ui('Playback copy could not be opened'));
   video.addEventListener('loadeddata', () => setVideoProxyStatus(video, ''), { once: true });
+  video.preload = 'metadata';
   video.src = url;
   video.load();
   if (!wantsPlay) return;

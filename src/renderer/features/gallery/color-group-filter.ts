@@ -37,12 +37,14 @@ export function createColorGroupFilter({ actions, state }: WorkspaceContext, lis
         ?.before(element('div', {}, element('h3', {}, assetFilters.color.title), ...entries));
     },
 
-    /** Deleted groups leave the filter; one that was made of them alone ends. */
+    /** Deleted groups leave the filter; one that was made of them alone, or kept only them out, ends. */
     forgetDeleted(): void {
       const chosen = workspace.filterColorGroups;
       if (!chosen) return;
-      const left = [...chosen].filter((id) => id === '' || list.find(id));
-      workspace.filterColorGroups = left.length === 0 && chosen.size > 0 ? null : new Set(left);
+      const known = ['', ...list.groups().map(({ id }) => id)];
+      const left = known.filter((id) => chosen.has(id));
+      const hasEnded = left.length === known.length || (left.length === 0 && chosen.size > 0);
+      workspace.filterColorGroups = hasEnded ? null : new Set(left);
     },
   };
 }

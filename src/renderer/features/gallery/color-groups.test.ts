@@ -116,6 +116,13 @@ test('a deleted group leaves the filter, the cards and the button', async () => 
   expect(corners()).toEqual(['', '', '']);
 });
 
+test('a filter that kept out only the deleted group ends', async () => {
+  const { rows, state } = open([SUNSET, FOREST]);
+  state.workspace.filterColorGroups = new Set(['', 'forest']);
+  rows()[0]?.querySelector<HTMLElement>('[type=button]')?.click();
+  await vi.waitFor(() => expect(state.workspace.filterColorGroups).toBeNull());
+});
+
 test('each selected asset gets the group, whatever happens to the others', async () => {
   const setAssetColorGroup = vi.fn(async ({ name }: AssetRecord) =>
     name === 'b.jpg'

@@ -78,6 +78,12 @@ test('arrow keys walk through rows and the filmstrip, and leave every other cont
   await page.locator('.showcase-thumb').first().click();
   expect(await press(page, 'ArrowLeft')).toMatch(/^·+A$/);
   expect(await press(page, 'ArrowRight', 'ArrowRight')).toMatch(/^·A·+$/);
+
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  expect(await press(page, 'ArrowRight')).toMatch(/^··A·+$/);
+  await page.locator('[data-page="settings"]').click();
+  await page.locator('.workspace').click({ position: { x: 5, y: 5 } });
+  expect(await press(page, 'ArrowRight')).toMatch(/^··A·+$/);
 });
 
 test('photos dragged to a folder wait for a confirmation, and files from elsewhere are not taken', async () => {

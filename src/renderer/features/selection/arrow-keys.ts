@@ -32,7 +32,7 @@ export function connectArrowKeys(context: WorkspaceContext, deps: ArrowKeyDepend
   function press(event: KeyboardEvent): void {
     const action = extensions.ferlaneShortcuts?.actionForEvent(event, ACTIONS);
     const { target } = event;
-    if (!action || !(target instanceof Element) || target.closest(FIELDS)) return;
+    if (!action || !(target instanceof Element) || target.closest(FIELDS) || !deps.grid.checkVisibility()) return;
     const extendsSelection = action.startsWith('select');
     const direction = action.replace(/^(select|asset)/, '') as Direction;
     const items = drawnItems(deps.grid);
@@ -42,7 +42,8 @@ export function connectArrowKeys(context: WorkspaceContext, deps: ArrowKeyDepend
     // The filmstrip goes round, and its own buttons are part of it.
     const isRound = isShowcase(deps.grid) && isSideways(direction);
     const isInShowcase = isRound && target.closest('#showcase-hero, .showcase-thumb') !== null;
-    const isOnSurface = target === deps.assetWorkspace || target.closest('.content-header') !== null;
+    const isOnSurface =
+      target === deps.assetWorkspace || target === document.body || target.closest('.content-header') !== null;
     if (!isInShowcase && (target.closest('button') || !(focused || isOnSurface))) return;
     const current = isRound && !extendsSelection ? active : (focused ?? active);
     if (!current) return;
@@ -58,6 +59,10 @@ export function connectArrowKeys(context: WorkspaceContext, deps: ArrowKeyDepend
   }
 
   deps.assetWorkspace.addEventListener('keydown', press);
+  // What had the focus is gone, such as the button of a message.
+  document.body.addEventListener('keydown', (event) => {
+    if (event.target === document.body) press(event);
+  });
 }
 
 const isSideways = (direction: Direction) => direction === 'Left' || direction === 'Right';

@@ -165,7 +165,7 @@ describe('saving metadata', () => {
     await saves.saveMetadata(asset('/a.jpg', { title: 'A' }));
     await saves.saveState(away);
     expect(library.getUnwrittenFiles()).toEqual([]);
-    await saves.saveState({ ...away, metadata: { title: 'B' } });
+    await saves.saveState({ ...away, metadata: { title: 'B' } }, null, { preserveMetadataKeys: [] });
     expect(library.getUnwrittenFiles()).toEqual(['/a.jpg']);
   });
 

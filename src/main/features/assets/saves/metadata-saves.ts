@@ -96,11 +96,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
       const library = getDatabase();
       if (!library) return false;
-      if (preserved === null) {
-        // The page saves the words of a file whose disk is away like this.
-        const lacksWords = copy.unavailable === true && takesTags(copy) && !hasSavedTags(copy, library);
-        return lacksWords ? store(copy, copiedDelivery, true) : library.saveAssetState(copy, copiedDelivery);
-      }
+      if (preserved === null) return storeState(copy, copiedDelivery, library);
       // A record with the page's metadata would hide the file's own tags from the scan that is about to read them.
       const stored = library.readAsset(copy.path);
       if (!stored) return false;
@@ -110,10 +106,16 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const known =
         copiedDelivery && isDerived ? mergeDeliveryState(stored.delivery, copiedDelivery, true) : copiedDelivery;
       const state = known && { ...known, metadataReady: isMetadataReady(copy) };
-      const saved = library.saveAssetState(copy, state);
+      const saved = storeState(copy, state, library);
       if (saved && turn.isCurrent()) publishState(copy, state, turn, isDerived);
       return saved;
     });
+  }
+
+  /** The page saves the words of a file whose disk is away like this: they are written once it is back. */
+  function storeState(asset: AssetRecord, delivery: DeliveryState | null | undefined, library: Library): boolean {
+    const lacksWords = asset.unavailable === true && takesTags(asset) && !hasSavedTags(asset, library);
+    return lacksWords ? store(asset, delivery, true) : library.saveAssetState(asset, delivery);
   }
 
   async function setColorGroup(asset: AssetRecord, groupId: string): Promise<ColorGroupResult> {

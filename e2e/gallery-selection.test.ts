@@ -145,3 +145,19 @@ test('views, size and ribbons come back, and one menu is open at most', async ()
   expect(await page.locator('.asset-popover:visible').count()).toBe(0);
   expect(complaints).toEqual([]);
 });
+
+test('what is looked at stays on the screen while the thumbnails change their size', async () => {
+  const { page } = await open({ height: 600 });
+  const seen = page.locator('.asset-card.selected');
+  const resize = async (size: string) => {
+    await page.locator('#thumbnail-size').fill(size);
+    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+    const box = await seen.boundingBox();
+    return Math.round(box ? box.y + box.height / 2 : 0);
+  };
+  await page.locator('.asset-card').nth(5).click();
+  const enlarged = await resize('260');
+  expect(enlarged).toBeGreaterThan(92);
+  expect(enlarged).toBeLessThan(600);
+  expect(Math.abs((await resize('240')) - enlarged)).toBeLessThan(4);
+});

@@ -5,6 +5,7 @@ import type { GalleryDependencies } from './dependencies.ts';
 import type { DrawnCards } from './drawn-cards.ts';
 import { createDrawnParts, type Part, type PartPlan } from './drawn-parts.ts';
 import { type GridMetrics, groupIntoRows, measureGrid, rowHeight } from './justified-rows.ts';
+import { keepPlace } from './kept-place.ts';
 
 /** What a card usually needs beside its picture's height, until one has been drawn. */
 const FOOTER_HEIGHT = 24;
@@ -45,6 +46,7 @@ export function createCardLayout(
   let isFollowingScrolling = false;
   let frameMetrics: GridMetrics | null = null;
   let shownMetrics: GridMetrics | null = null;
+  let groupedSize = '';
 
   const isJustified = () => deps.grid.classList.contains('justified-grid');
   const assetOf = (card: HTMLElement) => assets.items[Number(card.dataset.assetIndex)];
@@ -54,7 +56,12 @@ export function createCardLayout(
     thumbnails.prioritizeStarted();
     thumbnails.prepareObservers();
     deps.grid.dataset.groupedWidth = String(metrics.clientWidth);
-    rows.show(isJustified() ? justifiedRows(list, metrics) : listedRows(list, metrics));
+    const show = () => rows.show(isJustified() ? justifiedRows(list, metrics) : listedRows(list, metrics));
+    const size = `${metrics.clientWidth} ${metrics.thumbnailSize}`;
+    const active = assets.items[selection.index];
+    if (size === groupedSize) show();
+    else keepPlace({ scroller: deps.assetWorkspace, rows, assetOf, active }, show);
+    groupedSize = size;
     thumbnails.requestNearbyAgain();
     if (isFollowingScrolling) return;
     isFollowingScrolling = true;

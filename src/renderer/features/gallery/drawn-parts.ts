@@ -183,14 +183,17 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     return parts.flatMap(({ element }) => [...element.children] as HTMLElement[]);
   }
 
+  const partOf = (asset: AssetRecord) => parts[places.get(cardKey(asset))?.part ?? -1]?.element;
+
   return {
     show,
     drawnItems,
+    /** Where the asset's item is, or will be drawn. */
+    partOf,
     /** The asset's item, if it is drawn. */
     itemOf(asset: AssetRecord): HTMLElement | undefined {
       const key = cardKey(asset);
-      const part = parts[places.get(key)?.part ?? -1];
-      return [...(part?.element.children ?? [])].find((item) => keys.get(item) === key) as HTMLElement | undefined;
+      return [...(partOf(asset)?.children ?? [])].find((item) => keys.get(item) === key) as HTMLElement | undefined;
     },
     /** After scrolling or another change of what is near. */
     update: () => draw(),

@@ -1,11 +1,10 @@
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
 import type { FolderNode } from '../../shared/records/folder.ts';
-import { findPlace } from '../features/folders/folder-search.ts';
+import { expandDownTo } from '../features/folders/folder-search.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { pathKey } from '../runtime/keys.ts';
-import type { WorkspaceState } from '../state/workspace-state.ts';
 
 export interface StartupDependencies
   extends Pick<
@@ -105,14 +104,6 @@ const listOf = (folders: FolderNode[] | null): FolderNode[] => (Array.isArray(fo
 
 function isInLibrary(path: string, roots: FolderNode[], deps: StartupDependencies): boolean {
   return roots.some((root) => root.path === path) || deps.findSubfolder(roots, path) !== null;
-}
-
-/** The tree shows where the user is. */
-function expandDownTo(path: string, workspace: WorkspaceState['workspace']): void {
-  const parent = findPlace(workspace.addedFolders, path)?.parent;
-  if (!parent) return;
-  workspace.expandedFolderPaths.add(parent.path);
-  expandDownTo(parent.path, workspace);
 }
 
 async function checkFolders({ api, state }: WorkspaceContext, deps: StartupDependencies): Promise<void> {

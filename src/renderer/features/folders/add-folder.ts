@@ -2,7 +2,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { lastSegment } from './folder-paths.ts';
-import { findFolder } from './folder-search.ts';
+import { expandDownTo, findFolder } from './folder-search.ts';
 
 /** Lets the user choose a folder, puts it into the library and opens it. */
 export function createFolderAdding(
@@ -20,6 +20,7 @@ export function createFolderAdding(
     library.bringLibraryForward();
     const isNew = !findFolder(workspace.addedFolders, directory);
     if (isNew) await addRoot(directory);
+    else expandDownTo(directory, workspace);
 
     const goBack = rememberView();
     const request = library.startScanRequest();

@@ -1,4 +1,5 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
+import type { WorkspaceState } from '../../state/workspace-state.ts';
 
 /** Where a folder stands: `list` is the very array that holds it. */
 export interface FolderPlace {
@@ -33,6 +34,14 @@ export function findPlace(roots: FolderNode[], directory: string): FolderPlace |
 
 export function findFolder(roots: FolderNode[], directory: string): FolderNode | null {
   return findPlace(roots, directory)?.folder ?? null;
+}
+
+/** Opens the folders around this one, so that the tree shows it. */
+export function expandDownTo(directory: string, workspace: WorkspaceState['workspace']): void {
+  const parent = findPlace(workspace.addedFolders, directory)?.parent;
+  if (!parent) return;
+  workspace.expandedFolderPaths.add(parent.path);
+  expandDownTo(parent.path, workspace);
 }
 
 /** Looks in this one list only. */

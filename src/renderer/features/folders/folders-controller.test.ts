@@ -130,6 +130,16 @@ test('a new folder that cannot be read leaves the open one open, and its unfinis
   expect(api.loadDirectory.mock.calls.map(([directory]) => directory)).toEqual(['/a', '/new', '/new', '/a']);
 });
 
+test('choosing a folder that the library has already opens it, and shows it in the tree', async () => {
+  const { files, library } = openLibrary([folder('/a', folder('/a/b', folder('/a/b/c')))], {
+    openDirectory: async () => ({ directory: '/a/b/c' }),
+  });
+  files.set('/a/b/c', ['1.jpg']);
+  await library.openFolder();
+  const names = [...document.querySelectorAll('.folder-name')].map(({ textContent }) => textContent);
+  expect(names).toEqual(['a', 'b', 'c']);
+});
+
 test('a list that could not be stored is kept, said, and carried by the next store', async () => {
   const { api, deps, library, state } = openLibrary([folder('/a'), folder('/b')]);
   api.setWorkingFolders.mockRejectedValueOnce(new Error('disk full'));

@@ -14,7 +14,8 @@ export async function writeProblem(path: string, error: unknown): Promise<string
   const needed = await stat(path).catch(() => null);
   const free = await freeMegabytes(folder);
   if (needed && free !== null && free * 1_048_576 < needed.size) return `Its disk is full. ${KEPT}`;
-  return errorText(error);
+  // ExifTool ends its reasons with the path; whoever reads them knows the file.
+  return errorText(error).replace(` - ${path}`, '');
 }
 
 const canWrite = (folder: string): Promise<boolean> =>

@@ -125,6 +125,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     writeTags,
     findCompanions: companions.findVectorRasterCompanions,
     discardInterruptedWrite: embedded.discardInterruptedWrite,
+    readWords: async (path) => (await embedded.readEmbeddedRecords([path])).get(path) ?? null,
     publish,
   });
 

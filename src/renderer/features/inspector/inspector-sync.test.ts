@@ -37,6 +37,7 @@ function open({ inspectorPopout = false, query = '' } = {}) {
     applyMetadataUpdate: ({ path }) => state.assets.items.find((asset) => asset.path === path) ?? null,
     refreshMetadataGallery: vi.fn(),
     commitPendingInspectorEditBeforeAssetNavigation: vi.fn(),
+    sendWaitingSaves: vi.fn(),
     openOriginalAsset: vi.fn(),
     openSelectedVideoFullscreen: vi.fn(),
     exitActiveFullscreen: () => false,

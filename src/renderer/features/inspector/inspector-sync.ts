@@ -1,5 +1,6 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { GalleryController } from '../gallery/types.ts';
+import type { MetadataSaves } from '../metadata/types.ts';
 import type { SelectionController } from '../selection/types.ts';
 import { connectMetadataUpdates, type MetadataUpdateDependencies } from './metadata-updates.ts';
 import { createOriginalViewer } from './original-viewer.ts';
@@ -14,6 +15,7 @@ export interface InspectorSyncDependencies
   extends SelectionExchangeDependencies,
     MetadataUpdateDependencies,
     Pick<SelectionController, 'commitPendingInspectorEditBeforeAssetNavigation'>,
+    Pick<MetadataSaves, 'sendWaitingSaves'>,
     Pick<GalleryController, 'openOriginalAsset' | 'openSelectedVideoFullscreen' | 'exitActiveFullscreen'> {}
 
 /** Keeps the two windows that show the inspector in step, and makes the page's viewer for full-size pictures. */
@@ -27,7 +29,10 @@ export function createInspectorSync(
   connectMetadataUpdates(context, deps);
   readStartSelection(context, deps.inspectorPopout);
   // What is being typed when a window closes has been left by nobody.
-  window.addEventListener('beforeunload', () => deps.commitPendingInspectorEditBeforeAssetNavigation());
+  window.addEventListener('beforeunload', () => {
+    deps.commitPendingInspectorEditBeforeAssetNavigation();
+    deps.sendWaitingSaves();
+  });
 
   const originalViewer = createOriginalViewer(context, deps);
   connectPreviewKey(context, deps, originalViewer);

@@ -160,6 +160,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     ...editorial,
     persistAssetMetadata: saves.persistAssetMetadata,
     persistAssetState: saves.persistAssetState,
+    sendWaitingSaves: saves.sendWaitingSaves,
     ...createMetadataUpdates(edits, findAsset),
     renderInspectorBase: createInspectorView(context, deps, editor, selectionMessage),
     saveMetadataForAsset,

@@ -108,6 +108,17 @@ describe('an asset whose details are still missing', () => {
     vi.useRealTimers();
   });
 
+  it('is saved with just its changes when the page closes before they have come', () => {
+    const asset = photo('a.jpg', { keywords: ['sea'] }, { detailsLoaded: false });
+    const page = stage([asset]);
+    page.noteShown(asset);
+    page.edits.edit(asset, () => ({ title: 'Typed' }));
+    void page.persistAssetMetadata(asset);
+    page.sendWaitingSaves();
+    expect(page.sent).toMatchObject([{ path: '/p/a.jpg', detailsLoaded: false }]);
+    expect(page.sent[0]?.metadata).toEqual({ title: 'Typed' });
+  });
+
   it('sends no state that nobody changed, and a chosen status over the stored ones', async () => {
     const asset = photo('a.jpg', {}, { detailsLoaded: false, delivery: { agencies: { Pond5: 'Metadata' } } });
     const page = stage([asset], [photo('a.jpg', {}, { delivery: { agencies: { Pond5: 'Online', Other: 'Online' } } })]);

@@ -1,4 +1,4 @@
-import type { AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
@@ -35,7 +35,8 @@ export interface SaveParts {
   onFileWritten(asset: AssetRecord): void;
 }
 
-export interface AssetSaves extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState'> {
+export interface AssetSaves
+  extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState' | 'sendWaitingSaves'> {
   /** As `persistAssetMetadata`, without a message: answers the failure, or null. */
   save(asset: AssetRecord, gettyOnly?: boolean): Promise<SaveFailure | null>;
   /** Remembers an incomplete record as it is shown, to know later what was changed in it. */
@@ -46,6 +47,7 @@ export interface AssetSaves extends Pick<MetadataSaves, 'persistAssetMetadata' |
 
 /** A save that waits for the asset's details or for its new name; later ones of the asset join it. */
 interface WaitingSave {
+  asset: AssetRecord;
   withMetadata: boolean;
   gettyOnly: boolean;
   agencies: NonNullable<DeliveryState['agencies']>;
@@ -111,6 +113,12 @@ export function createAssetSaves(
     }
   }
 
+  /** The library adds them to the words of the file, which this page does not know yet. */
+  function sendChanges(asset: AssetRecord): void {
+    const saving = api.saveAssetMetadata({ ...asset, metadata: edits.changed(asset) as AssetMetadata });
+    saving.catch((error) => console.warn('Unable to save the last changes:', error));
+  }
+
   /** The user has been told; what could not be read or stored is tried again until it can. */
   function retryLater(asset: AssetRecord): void {
     const key = assetKey(asset);
@@ -143,7 +151,11 @@ export function createAssetSaves(
 
   function saveLater(
     asset: AssetRecord,
-    { withMetadata, gettyOnly, agencies = {} }: Partial<Omit<WaitingSave, 'outcome'>> & { withMetadata: boolean },
+    {
+      withMetadata,
+      gettyOnly,
+      agencies = {},
+    }: Partial<Omit<WaitingSave, 'asset' | 'outcome'>> & { withMetadata: boolean },
   ): Promise<SaveFailure | null> {
     const key = assetKey(asset);
     const joined = waiting.get(key);
@@ -153,13 +165,15 @@ export function createAssetSaves(
       Object.assign(joined.agencies, agencies);
       return joined.outcome;
     }
-    const save: WaitingSave = { withMetadata, gettyOnly: gettyOnly ?? true, agencies, outcome: Promise.resolve(null) };
-    save.outcome = sendWhenReady(asset, save);
+    const outcome = Promise.resolve(null);
+    const save: WaitingSave = { asset, withMetadata, gettyOnly: gettyOnly ?? true, agencies, outcome };
+    save.outcome = sendWhenReady(save);
     waiting.set(key, save);
     return save.outcome;
   }
 
-  async function sendWhenReady(asset: AssetRecord, save: WaitingSave): Promise<SaveFailure | null> {
+  async function sendWhenReady(save: WaitingSave): Promise<SaveFailure | null> {
+    const { asset } = save;
     const key = assetKey(asset);
     try {
       await moving.get(key);
@@ -214,6 +228,15 @@ export function createAssetSaves(
       const gate = moved.catch(() => null);
       moving.set(key, gate);
       return moved.finally(() => moving.delete(key));
+    },
+
+    sendWaitingSaves() {
+      for (const [key, { asset, withMetadata }] of waiting) {
+        const current = findAsset(key) ?? asset;
+        if (!withMetadata) continue;
+        if (current.detailsLoaded === false) sendChanges(current);
+        else void send(current, false);
+      }
     },
   };
 }

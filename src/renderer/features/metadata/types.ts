@@ -33,6 +33,8 @@ export interface MetadataSaves {
    */
   persistAssetMetadata(asset: AssetRecord, options?: SaveOptions): Promise<boolean> | undefined;
   persistAssetState(asset: AssetRecord, preserveGenerated?: boolean): Promise<boolean>;
+  /** The page is closing: sends at once the metadata that still waits for details or for a new name. */
+  sendWaitingSaves(): void;
   /**
    * The one road for changes to many. Assets whose details are loaded hold the change when the call
    * returns, the others as soon as their details are read. Settles when every save is under way;

@@ -25,6 +25,8 @@ export interface UnsavedEdits {
   layOverAgain(asset: AssetRecord): void;
   /** The same for a copy that may be older than the last save. */
   layOverLateCopy(asset: AssetRecord): void;
+  /** The values of all fields that were changed and are not stored yet. */
+  changed(asset: AssetRecord): MetadataPatch;
   /** The record is being sent: its values are what counts from now on. */
   send(asset: AssetRecord): SentEdits;
   /** These edits have reached the library. */
@@ -71,6 +73,12 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     }
   }
 
+  function changed(asset: AssetRecord): MetadataPatch {
+    layOver(asset);
+    const fields = of(assetKey(asset)).flatMap((edit) => edit.fields);
+    return Object.fromEntries(fields.map((field) => [field, asset.metadata?.[field]]));
+  }
+
   function dropOldCopies(): void {
     for (const [key, { at }] of stored) {
       if (now() - at < LATE_COPY_MS) return;
@@ -103,11 +111,11 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       dropOldCopies();
       layOver(asset, [...(stored.get(assetKey(asset))?.edits ?? []), ...of(assetKey(asset))]);
     },
+    changed,
     send(asset) {
-      layOver(asset);
-      const fields = [...new Set(of(assetKey(asset)).flatMap((edit) => edit.fields))];
+      const values = changed(asset);
+      const fields = Object.keys(values);
       if (fields.length === 0) return [];
-      const values = Object.fromEntries(fields.map((field) => [field, asset.metadata?.[field]]));
       const sent = [{ change: () => values, fields }];
       set(assetKey(asset), []);
       for (const edit of sent) remember(asset, edit);

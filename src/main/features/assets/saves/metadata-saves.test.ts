@@ -27,6 +27,7 @@ let published: MetadataUpdate[];
 const writeEmbedded = vi.fn();
 const findCompanions = vi.fn(async (): Promise<string[]> => []);
 const discardInterruptedWrite = vi.fn(async () => {});
+const readWords = vi.fn(async (): Promise<AssetMetadata | null> => null);
 
 function createSaves() {
   const getDatabase = () => library;
@@ -37,6 +38,7 @@ function createSaves() {
     writeTags: createTagWriter(getDatabase, turns, writeEmbedded),
     findCompanions,
     discardInterruptedWrite,
+    readWords,
     publish: (update) => void published.push(update),
   });
 }
@@ -178,6 +180,20 @@ describe('saving metadata', () => {
     expect(await save({ title: 'A', gettyKeywords: ['sky'] })).toMatchObject({ embeddedMetadata: false });
     expect(await save({ title: 'B' })).toMatchObject({ embeddedMetadata: true });
     expect(library.readAsset('/a.jpg')?.metadata.title).toBe('B');
+  });
+
+  test('of a page that closed before it knew the words adds its changes to them', async () => {
+    const typed = { ...asset('/a.jpg', { title: 'Typed', keywords: ['fog'] }), detailsLoaded: false };
+    await expect(saves.saveMetadata(typed)).rejects.toThrow('could not be read');
+    expect(library.readAsset('/a.jpg')).toBeNull();
+
+    readWords.mockResolvedValueOnce({ title: 'Old', description: 'In the file', keywords: ['sea'] });
+    expect(await saves.saveMetadata(typed)).toMatchObject({ ok: true });
+    const words = { title: 'Typed', description: 'In the file', keywords: ['sea', 'fog'] };
+    expect(writeEmbedded.mock.lastCall?.[0]).toMatchObject({ metadata: words });
+
+    await saves.saveMetadata({ ...typed, metadata: { title: 'Typed again' } });
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ ...words, title: 'Typed again' });
   });
 
   test('that fails does not hold up the next one', async () => {

@@ -8,6 +8,7 @@ import type {
 } from '../../../../shared/records/save.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
+import { itemsOf } from '../../../../shared/rules/text.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { mergeDeliveryState } from '../duplicates/user-metadata.ts';
@@ -19,6 +20,8 @@ import { writeProblem } from './write-problem.ts';
 export interface MetadataSavesDependencies extends FileWritesDependencies {
   getDatabase: GetDatabase;
   turns: FileTurns;
+  /** The words that a file itself holds; null when it cannot be read. */
+  readWords(path: string): Promise<AssetMetadata | null>;
   publish(update: MetadataUpdate): void;
 }
 
@@ -40,7 +43,7 @@ const NO_ASSET = 'Select an asset first.';
  * of one file run in their order of arrival.
  */
 export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
-  const { getDatabase, turns, publish } = dependencies;
+  const { getDatabase, turns, readWords, publish } = dependencies;
   const files = createFileWrites(dependencies);
   const latestRevisions = new Map<string, number>();
   const latestWrites = new Map<string, number>();
@@ -69,6 +72,18 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const result = skipsFile ? { ok: true, embeddedMetadata: false } : await writeFile(copy, turn);
       return { ...result, databaseSaved: true, revision: turn.revision, superseded: !turn.isCurrent() };
     };
+    if (asset.detailsLoaded === false) {
+      return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
+        const inFile = getDatabase()?.readAsset(copy.path) ? null : await readWords(copy.path);
+        // A scan may have taken the file in meanwhile.
+        const stored = getDatabase()?.readAsset(copy.path);
+        const words = stored?.metadata ?? inFile;
+        if (!words) throw new Error('The file could not be read.');
+        copy.metadata = withChanges(words, copy.metadata);
+        const state = copiedDelivery ?? stored?.delivery ?? keepAgencies();
+        return save(copy, { ...state, metadataReady: isMetadataReady(copy) }, turn);
+      });
+    }
     if (gettyOnly) return enqueue(asset, delivery, save);
     return enqueue(asset, delivery, save, (copy, copiedDelivery, turn) => {
       // A large file takes seconds to write: by then the program may have been killed.
@@ -227,6 +242,14 @@ function withStored(metadata: AssetMetadata = {}, stored: AssetMetadata, keys: r
   const fromPage = Object.entries(metadata).filter(([key]) => !kept.has(key));
   const fromLibrary = Object.entries(stored).filter(([key]) => kept.has(key));
   return Object.fromEntries([...fromPage, ...fromLibrary]);
+}
+
+/** A page that closed before it knew a file's words has sent only what was changed: lists gain items. */
+function withChanges(words: AssetMetadata, changes: AssetMetadata = {}): AssetMetadata {
+  const changed = Object.entries(changes).map(([field, value]) => {
+    return [field, Array.isArray(value) ? [...new Set([...itemsOf(words[field]), ...value])] : value];
+  });
+  return { ...words, ...Object.fromEntries(changed) };
 }
 
 function hasColorGroup(library: Library, id: string): boolean {

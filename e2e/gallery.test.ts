@@ -1,4 +1,5 @@
-import { join, resolve } from 'node:path';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -16,7 +17,7 @@ let stage: Stage;
 
 beforeAll(async () => {
   const { assets, folder } = await sampleLibrary();
-  const scan = resolve(join('.cache', 'stage', `scan-${process.pid}.tiff`));
+  const scan = join(tmpdir(), `ferlane-scan-${process.pid}.tiff`);
   await sharp({ create: { width: 300, height: 200, channels: 3, background: '#a46' } }).toFile(scan);
   const photos = assets.filter(({ isVideo }) => !isVideo);
   const copy = (name: string, index: number): AssetRecord => {

@@ -1,4 +1,5 @@
 import { buildProgram } from './build.ts';
+import { useOwnTemporaryFolder } from './temporary-files.ts';
 
 export interface BenchRow {
   figure: string;
@@ -28,6 +29,7 @@ const longBenches: Benches = {
 
 /** `npm run bench` measures everything that is quick, `npm run bench -- library` one part, `-- long-use 10` ten minutes. */
 export async function main(names: string[]): Promise<number> {
+  useOwnTemporaryFolder();
   await buildProgram();
   const columns: [keyof BenchRow, number][] = [
     ['figure', 56],

@@ -1,9 +1,11 @@
 import { buildProgram } from './build.ts';
 import { runPackageProgram } from './package-program.ts';
+import { useOwnTemporaryFolder } from './temporary-files.ts';
 import { main as checkTypes } from './types.ts';
 
 /** Everything that has to hold: types, style, the parts one by one, the program in real windows. */
 export async function main(filters: string[]): Promise<number> {
+  useOwnTemporaryFolder();
   const build = buildProgram();
   const checks = await Promise.all([checkTypes(), runPackageProgram('biome', 'check')]);
   await build;

@@ -1,4 +1,5 @@
-import { accessSync, constants, mkdirSync, rmSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { delimiter, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -208,11 +209,8 @@ function methodKinds(): Record<string, string> {
 
 /** The pages as they are now, built once in each test process, apart from the program's own folder. */
 function builtPages(): Promise<string> {
-  const directory = join(cache, `pages-${process.pid}`);
-  if (!pages) {
-    process.once('exit', () => rmSync(directory, { recursive: true, force: true }));
-    pages = buildPages(directory).then(() => directory);
-  }
+  const directory = join(tmpdir(), `ferlane-pages-${process.pid}`);
+  pages ??= buildPages(directory).then(() => directory);
   return pages;
 }
 

@@ -1,13 +1,14 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../desktop/memory.ts';
 import { migrateProfile } from './profile.ts';
 import { claimSingleInstance } from './single-instance.ts';
 
 function machine(files: Record<string, string>, userData = 'Ferlane') {
   const appData = mkdtempSync(join(tmpdir(), 'ferlane-profile-'));
+  onTestFinished(() => rmSync(appData, { recursive: true }));
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(join(appData, name, '..'), { recursive: true });
     writeFileSync(join(appData, name), content);

@@ -1,13 +1,14 @@
-import { mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../desktop/memory.ts';
 import { createShutdown } from './shutdown.ts';
 
 test('quitting ends work in order and in bounded time, whatever fails or hangs', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const userData = mkdtempSync(join(tmpdir(), 'ferlane-quit-'));
+  onTestFinished(() => rmSync(userData, { recursive: true }));
   for (const folder of ['thumbnails', 'heic-previews', 'video-playback', 'dictionaries'])
     mkdirSync(join(userData, folder));
   const steps: string[] = [];

@@ -3,7 +3,8 @@ import { unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Desktop } from '../../desktop/types.ts';
 import { AssetDatabase } from '../persistence/asset-database.ts';
-import type { FolderCollection, Library } from '../persistence/operations.ts';
+import { FOLDER_LISTS } from '../persistence/methods/settings-migration.ts';
+import type { Library } from '../persistence/operations.ts';
 import { migrateLegacyCredentials } from '../security/legacy-credentials.ts';
 import { createLegacyReader } from '../security/legacy-reader.ts';
 import type { Services } from './services.ts';
@@ -78,15 +79,9 @@ async function migrateCredentials({ secureStorage }: Services, profilePath: stri
   if (unrecovered.length > 0) console.warn('Saved credentials could not be migrated:', unrecovered);
 }
 
-const folderLists: [string, FolderCollection][] = [
-  ['addedFolders', 'added'],
-  ['favoriteFolders', 'favorite'],
-  ['workingFolders', 'working'],
-];
-
 /** The library knows the sidebar's folders best; the settings file is only their copy. */
 function restoreFolderLists(settings: Record<string, unknown>, library: Library): void {
-  for (const [key, collection] of folderLists) {
+  for (const [key, collection] of FOLDER_LISTS) {
     const stored = library.getFolderCollection(collection);
     const others = [library.getPreference(key), settings[key]].find(Array.isArray);
     settings[key] = stored.length > 0 ? stored : (others ?? []);

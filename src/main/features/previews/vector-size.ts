@@ -1,13 +1,12 @@
 import { open } from 'node:fs/promises';
 import { extensionOf } from '../../platform/file-names.ts';
+import { readHead } from '../../platform/read-head.ts';
 
 export interface ImageDimensions {
   width?: number;
   height?: number;
   colorSpace?: string;
 }
-
-import { readHead } from '../../platform/read-head.ts';
 
 const KIB = 1024;
 

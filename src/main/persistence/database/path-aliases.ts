@@ -3,7 +3,7 @@ import { basename } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { AssetStore, LibraryContext } from './asset-store.ts';
 import { inOneCommit } from './connection.ts';
-import { extensionOf } from './row-mappers.ts';
+import { fileTypeOf } from './row-mappers.ts';
 import type { AliasRow, AssetRow } from './rows.ts';
 
 /** What a scan knows of a file before it reads its content. */
@@ -30,7 +30,7 @@ export function createPathAliases({ db, statements }: LibraryContext, store: Ass
   };
 
   const takeBack = (record: AssetRow, path: string, fingerprint: string): AssetRow => {
-    const returned = { ...record, source_path: path, original_filename: basename(path), extension: extensionOf(path) };
+    const returned = { ...record, source_path: path, original_filename: basename(path), extension: fileTypeOf(path) };
     inOneCommit(db, () => {
       remember(record, fingerprint);
       store.write(returned, record);

@@ -19,7 +19,7 @@ export function assetParams(asset: RecordedAsset): AssetColumns {
     id: asset.id || path,
     source_path: path,
     original_filename: asset.name || basename(path),
-    extension: (asset.type || extensionOf(asset.name || path)).toUpperCase(),
+    extension: (asset.type || fileTypeOf(asset.name || path)).toUpperCase(),
     media_kind: asset.isVideo ? 'video' : 'photo',
     file_size_bytes: numberOrNull(asset.size),
     modified_at: asset.modified || null,
@@ -43,7 +43,8 @@ export function assetParams(asset: RecordedAsset): AssetColumns {
   };
 }
 
-export function extensionOf(path: string): string {
+/** The extension in capitals, without its dot, as records name it. */
+export function fileTypeOf(path: string): string {
   return extname(path).slice(1).toUpperCase();
 }
 

@@ -3,7 +3,7 @@ import type { FileMove } from '../../../shared/records/asset.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { createHandover } from '../database/handover.ts';
-import { extensionOf } from '../database/row-mappers.ts';
+import { fileTypeOf } from '../database/row-mappers.ts';
 import type { AssetRow } from '../database/rows.ts';
 import type { AssetRecordOperations } from '../operations.ts';
 
@@ -46,7 +46,7 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
   const move = (record: AssetRow, to: string): void => {
     if (store.at(to)) throw new Error(`A database record already exists for ${basename(to)}.`);
     const id = store.newId(to);
-    store.write({ ...record, id, source_path: to, original_filename: basename(to), extension: extensionOf(to) });
+    store.write({ ...record, id, source_path: to, original_filename: basename(to), extension: fileTypeOf(to) });
     handOver(record.id, id);
     withdrawPermissions.run(id);
   };

@@ -6,7 +6,8 @@ import type {
   PreferenceOperations,
 } from '../operations.ts';
 
-const FOLDER_LISTS: readonly (readonly [key: string, collection: FolderCollection])[] = [
+/** The sidebar's lists, by their names in the settings file. */
+export const FOLDER_LISTS: readonly (readonly [key: string, collection: FolderCollection])[] = [
   ['addedFolders', 'added'],
   ['favoriteFolders', 'favorite'],
   ['workingFolders', 'working'],

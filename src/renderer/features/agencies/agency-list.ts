@@ -2,27 +2,17 @@ import type { AgencyInclusion, AgencyInclusionFlags } from '../../../shared/reco
 import { isAlwaysExclusive, isExclusive } from '../../../shared/rules/exclusive-agencies.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { readStoredList, readStoredRecord } from '../../runtime/page-storage.ts';
+import { builtInAgencies } from './pending-status.ts';
 
 export const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
 
 export const videoOnlyAgencies: readonly string[] = ['VideoHive', 'Storyblocks'];
 
-const BUILT_IN = [
-  'Shutterstock',
-  'Adobe Stock',
-  'Pond5',
-  'Getty Images / iStock',
-  'Dreamstime',
-  'Depositphotos',
-  'VideoHive',
-  'AmazingAerials',
-];
-
 /** The built-in agencies, then those that the user added. */
 export function restoreAgencyNames(): string[] {
   const added = readStoredList('ferlane.customAgencies').map((agency) => (isRecord(agency) ? agency.name : ''));
   const names = added.filter((name): name is string => typeof name === 'string' && name !== '');
-  return [...new Set([...BUILT_IN, ...names])];
+  return [...new Set([...builtInAgencies, 'AmazingAerials', ...names])];
 }
 
 /** What the user does with each agency; at first every one is switched off. */

@@ -3,13 +3,13 @@ import type { ScanBatch } from '../../../shared/records/folder.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { DELIVERY_STORAGE_KEY } from '../agencies/delivery-rules.ts';
 import { applyDefaults } from './asset-details.ts';
 import type { ScanEventsDependencies } from './dependencies.ts';
 import { mergeScannedAsset } from './scan-merge.ts';
 
 /** At most this part of the page's time goes into looking for missing cards while a scan streams in. */
 const SHARE_OF_TIME = 0.2;
-const STORED_STATES = 'ferlane.deliveryStates';
 
 interface Pending {
   added: number;
@@ -81,7 +81,7 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
     const key = path || id;
     if (!(key in states)) return;
     delete states[key];
-    localStorage.setItem(STORED_STATES, JSON.stringify(states));
+    localStorage.setItem(DELIVERY_STORAGE_KEY, JSON.stringify(states));
   }
 
   /** The places are kept between batches, and found anew when someone else changed the list. */

@@ -1,5 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { lastSegment } from '../folders/folder-paths.ts';
 import type { AssetDetails } from './asset-details.ts';
 import type { FindAsset } from './asset-lookup.ts';
 import { reverted, valuesBefore } from './metadata-changes.ts';
@@ -33,7 +34,7 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
       try {
         use(await details.load(known?.path ?? key, known));
       } catch (error) {
-        failures.push(brokenSave(known?.name ?? fileName(key), error));
+        failures.push(brokenSave(known?.name ?? lastSegment(key), error));
       }
     });
     return failures;
@@ -102,8 +103,4 @@ function sortByDetails(keys: ReadonlySet<AssetKey>, findAsset: FindAsset) {
 
 function loadedOnly(asset: AssetRecord | undefined): AssetRecord | undefined {
   return asset?.detailsLoaded === false ? undefined : asset;
-}
-
-function fileName(path: string): string {
-  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }

@@ -5,6 +5,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { lastSegment } from '../folders/folder-paths.ts';
 import type { FindAsset } from './asset-lookup.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import type { AssetSaves } from './metadata-saves.ts';
@@ -45,7 +46,7 @@ export function createFileRename(
   /** The list's own record, whatever copy the rename began with. */
   function takeNewPath({ from, to }: FileMove): void {
     const asset = findAsset(pathKey(from));
-    const name = fileName(to);
+    const name = lastSegment(to);
     const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
     if (asset) Object.assign(asset, { path: to, id: to, name, url });
     rekey(pathKey(from), pathKey(to));
@@ -64,7 +65,7 @@ export function createFileRename(
   }
 
   async function undo(to: string, oldName: string): Promise<void> {
-    const asset = findAsset(pathKey(to)) ?? ({ path: to, id: to, name: fileName(to) } as AssetRecord);
+    const asset = findAsset(pathKey(to)) ?? ({ path: to, id: to, name: lastSegment(to) } as AssetRecord);
     try {
       const moves = await moveFile(asset, oldName, ui('Unable to undo filename change'));
       if (moves[0]) await followFile(moves, moves[0].to);
@@ -85,7 +86,7 @@ export function createFileRename(
       if (!own) return;
       // Reading a large folder again takes seconds; the new name is true already.
       actions.renderInspector();
-      deps.showUndoToast(ui`Renamed to ${fileName(own.to)}`, () => undo(own.to, oldName), UNDO_MS);
+      deps.showUndoToast(ui`Renamed to ${lastSegment(own.to)}`, () => undo(own.to, oldName), UNDO_MS);
       await followFile(moves, own.to);
     } catch (error) {
       const reason = errorText(error);
@@ -134,8 +135,4 @@ function isTypingMetadata(): boolean {
 function splitName(name: string): { stem: string; extension: string } {
   const dot = name.lastIndexOf('.');
   return dot < 0 ? { stem: name, extension: '' } : { stem: name.slice(0, dot), extension: name.slice(dot) };
-}
-
-function fileName(path: string): string {
-  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }

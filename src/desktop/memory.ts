@@ -162,7 +162,6 @@ export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop
       setPermissionRule: (rule) => {
         control.permissionRule = rule;
       },
-      clear: async () => {},
     },
     portals: {
       open: async (profile) => createMemoryProfile(profile, control, addWindow),

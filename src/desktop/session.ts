@@ -42,10 +42,5 @@ export function createSession(browser: () => Promise<Browser>): Session {
       rule = next;
       if (lastUrl) void apply(lastUrl).catch(() => {});
     },
-    clear: async () => {
-      const { protocol } = await browser();
-      await protocol.send('Storage.clearCookies', {});
-      await protocol.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' });
-    },
   };
 }

@@ -218,7 +218,6 @@ export interface DesktopSecureStorage {
 export interface DesktopSession {
   /** Answers whether a page may have a permission ("clipboard-write", "notifications" …). */
   setPermissionRule(rule: (permission: string, url: string) => boolean): void;
-  clear(): Promise<void>;
 }
 
 /** Browser profiles for agencies' web portals, each kept apart and kept over restarts. */

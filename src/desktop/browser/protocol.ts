@@ -50,12 +50,17 @@ export function createProtocol(input: Readable, output: Writable): Protocol {
     if (message.id === undefined) {
       const event = `${message.sessionId ?? ''} ${message.method}`;
       for (const listener of [...(listeners.get(event) ?? [])]) listener(message.params ?? {});
+      if (message.method === 'Target.detachedFromTarget') forgetListeners(String(message.params?.sessionId));
       return;
     }
     const request = waiting.get(message.id);
     waiting.delete(message.id);
     if (message.error) request?.reject(new Error(message.error.message));
     else request?.resolve(message.result);
+  };
+  /** The page is gone: no event of it will come any more. */
+  const forgetListeners = (sessionId: string) => {
+    for (const name of listeners.keys()) if (name.startsWith(`${sessionId} `)) listeners.delete(name);
   };
   const end = () => {
     open = false;

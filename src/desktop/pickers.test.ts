@@ -28,6 +28,15 @@ test.runIf(process.platform === 'linux')('the system’s picker answers the path
   await expect(pickers.openFile()).rejects.toThrow('broken');
 });
 
+test.runIf(process.platform === 'linux')('an open picker closes with the program', async () => {
+  playZenity('exec sleep 60');
+  const once = vi.spyOn(process, 'once');
+  const answer = createPickers().openFolder();
+  for (const [event, close] of once.mock.calls) if (event === 'exit') close();
+  await expect(answer).rejects.toThrow();
+  once.mockRestore();
+});
+
 test.runIf(process.platform === 'linux')(
   'a name without an ending gets one, and no file is replaced unasked',
   async () => {

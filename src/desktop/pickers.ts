@@ -47,11 +47,16 @@ async function pick(kind: PickerKind, options: PickerOptions): Promise<string | 
 
 function run({ program, args, env }: PickerCommand): Promise<string | null | 'missing'> {
   return new Promise((resolve, reject) => {
-    execFile(program, args, { env: { ...process.env, ...env }, windowsHide: true }, (error, stdout, stderr) => {
+    const settings = { env: { ...process.env, ...env }, windowsHide: true };
+    const child = execFile(program, args, settings, (error, stdout, stderr) => {
+      process.off('exit', close);
       if (error?.code === 'ENOENT') resolve('missing');
       else if (error && Number(error.code) !== 1) reject(new Error(`The file dialog failed: ${stderr.trim()}`));
       else resolve(error ? null : stdout.replace(/\r?\n$/, '') || null);
     });
+    // A picker that stayed open without the program would ask for nobody.
+    const close = () => child.kill();
+    process.once('exit', close);
   });
 }
 

@@ -245,6 +245,21 @@ describe('a change to many assets', () => {
     expect(first.metadata?.location).toBe('Bergen');
   });
 
+  it('is sent whole when the page closes, also of a folder that was left', () => {
+    let now = 0;
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 10));
+    const names = ['a.jpg', 'b.jpg', 'c.jpg'];
+    const page = stage(names.map((name) => photo(name)));
+    void page.changeAssets(names.map(keyOf), () => ({ title: 'X' }));
+    clock.mockRestore();
+    expect(page.sent.length).toBeLessThan(3);
+    page.state.assets.items = [];
+    page.sendWaitingSaves();
+    expect(page.sent.map(({ name, metadata }) => `${name}: ${metadata?.title}`).sort()).toEqual(
+      names.map((name) => `${name}: X`),
+    );
+  });
+
   it('tells of failures once', async () => {
     const page = stage([photo('a.jpg'), photo('b.jpg'), photo('c.jpg', {}, { detailsLoaded: false })]);
     await page.changeAssets(['a.jpg', 'b.jpg', 'c.jpg'].map(keyOf), () => ({ title: 'X' }));

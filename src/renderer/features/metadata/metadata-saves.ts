@@ -47,7 +47,6 @@ export interface AssetSaves
 
 /** A save that waits for the asset's details or for its new name; later ones of the asset join it. */
 interface WaitingSave {
-  asset: AssetRecord;
   withMetadata: boolean;
   gettyOnly: boolean;
   agencies: NonNullable<DeliveryState['agencies']>;
@@ -151,11 +150,7 @@ export function createAssetSaves(
 
   function saveLater(
     asset: AssetRecord,
-    {
-      withMetadata,
-      gettyOnly,
-      agencies = {},
-    }: Partial<Omit<WaitingSave, 'asset' | 'outcome'>> & { withMetadata: boolean },
+    { withMetadata, gettyOnly, agencies = {} }: Partial<Omit<WaitingSave, 'outcome'>> & { withMetadata: boolean },
   ): Promise<SaveFailure | null> {
     const key = assetKey(asset);
     const joined = waiting.get(key);
@@ -165,15 +160,13 @@ export function createAssetSaves(
       Object.assign(joined.agencies, agencies);
       return joined.outcome;
     }
-    const outcome = Promise.resolve(null);
-    const save: WaitingSave = { asset, withMetadata, gettyOnly: gettyOnly ?? true, agencies, outcome };
-    save.outcome = sendWhenReady(save);
+    const save: WaitingSave = { withMetadata, gettyOnly: gettyOnly ?? true, agencies, outcome: Promise.resolve(null) };
+    save.outcome = sendWhenReady(asset, save);
     waiting.set(key, save);
     return save.outcome;
   }
 
-  async function sendWhenReady(save: WaitingSave): Promise<SaveFailure | null> {
-    const { asset } = save;
+  async function sendWhenReady(asset: AssetRecord, save: WaitingSave): Promise<SaveFailure | null> {
     const key = assetKey(asset);
     try {
       await moving.get(key);
@@ -231,11 +224,10 @@ export function createAssetSaves(
     },
 
     sendWaitingSaves() {
-      for (const [key, { asset, withMetadata }] of waiting) {
-        const current = findAsset(key) ?? asset;
-        if (!withMetadata) continue;
-        if (current.detailsLoaded === false) sendChanges(current);
-        else void send(current, false);
+      for (const edited of edits.unsent()) {
+        const asset = findAsset(assetKey(edited)) ?? edited;
+        if (asset.detailsLoaded === false) sendChanges(asset);
+        else void send(asset, false);
       }
     },
   };

@@ -33,7 +33,7 @@ export interface MetadataSaves {
    */
   persistAssetMetadata(asset: AssetRecord, options?: SaveOptions): Promise<boolean> | undefined;
   persistAssetState(asset: AssetRecord, preserveGenerated?: boolean): Promise<boolean>;
-  /** The page is closing: sends at once the metadata that still waits for details or for a new name. */
+  /** The page is closing: sends at once what waits for details, for a new name or for its turn among many. */
   sendWaitingSaves(): void;
   /**
    * The one road for changes to many. Assets whose details are loaded hold the change when the call

@@ -36,6 +36,8 @@ export interface UnsavedEdits {
   /** Changes of just these fields were taken back. */
   withdraw(key: AssetKey, fields: readonly string[]): void;
   hasEdits(key: AssetKey): boolean;
+  /** The records with changes that no save has taken along yet. */
+  unsent(): AssetRecord[];
   move(from: AssetKey, to: AssetKey): void;
 }
 
@@ -45,6 +47,9 @@ export interface UnsavedEdits {
  */
 export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
   const unsaved = new Map<AssetKey, SentEdits>();
+  /** The record that was changed last, for each key in `unsaved`. */
+  const edited = new Map<AssetKey, AssetRecord>();
+  const underWay = new WeakSet<Edit>();
   const stored = new Map<AssetKey, { edits: SentEdits; at: number }>();
   /** What each copy of a record holds already; somebody may have changed it further since. */
   const held = new WeakMap<AssetRecord, Set<Edit>>();
@@ -53,7 +58,10 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
 
   function set(key: AssetKey, edits: SentEdits): void {
     if (edits.length > 0) unsaved.set(key, edits);
-    else unsaved.delete(key);
+    else {
+      unsaved.delete(key);
+      edited.delete(key);
+    }
   }
 
   function markHeld(asset: AssetRecord, edit: Edit): void {
@@ -62,6 +70,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
 
   function remember(asset: AssetRecord, edit: Edit): void {
     set(assetKey(asset), [...of(assetKey(asset)), edit]);
+    edited.set(assetKey(asset), asset);
     markHeld(asset, edit);
   }
 
@@ -116,10 +125,11 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       const values = changed(asset);
       const fields = Object.keys(values);
       if (fields.length === 0) return [];
-      const sent = [{ change: () => values, fields }];
+      const sent = { change: () => values, fields };
+      underWay.add(sent);
       set(assetKey(asset), []);
-      for (const edit of sent) remember(asset, edit);
-      return sent;
+      remember(asset, sent);
+      return [sent];
     },
     markStored(key, sent) {
       set(
@@ -139,8 +149,12 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       );
     },
     hasEdits: (key) => unsaved.has(key),
+    unsent: () =>
+      [...unsaved].flatMap(([key, all]) => (all.every((edit) => underWay.has(edit)) ? [] : (edited.get(key) ?? []))),
     move(from, to) {
+      const asset = edited.get(to) ?? edited.get(from);
       set(to, [...of(to), ...of(from)]);
+      if (asset) edited.set(to, asset);
       set(from, []);
       stored.delete(from);
     },

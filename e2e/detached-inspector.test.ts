@@ -65,6 +65,25 @@ test('every word typed in the detached inspector is in the photo it was typed fo
   expect(inspector.complaints).toEqual([]);
 });
 
+test('words typed while the gallery is busy wait for the photo they are meant for', async () => {
+  const { library, names, workspace, inspector } = await open(3);
+  const { keyboard } = inspector.page;
+  await inspector.page.locator('#asset-name', { hasText: names[0] ?? '' }).waitFor();
+  await inspector.page.locator('#title-input').focus();
+  const busy = workspace.page.evaluate(() => {
+    const end = performance.now() + 3000;
+    while (performance.now() < end);
+  });
+  await keyboard.press('Control+ArrowRight');
+  await keyboard.press('Control+a');
+  await keyboard.type('Second');
+  await keyboard.press('Tab');
+  await busy;
+  const title = (place: number) => library.stored.get(`${library.folder}/${names[place]}`)?.title;
+  await expect.poll(() => title(1)).toBe('Second');
+  expect(title(0)).toMatch(/^Old/);
+});
+
 test('what is being typed when the gallery moves on belongs to what was selected', async () => {
   const { library, names, workspace, inspector } = await open(8);
   const card = (place: number) => workspace.page.locator('.asset-card').nth(place);

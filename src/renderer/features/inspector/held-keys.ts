@@ -1,7 +1,7 @@
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 
-/** The gallery answers every step; without it the user must be able to go on. */
-const LONGEST_WAIT_MS = 2_000;
+/** The gallery answers every step, late when it is busy; if it never does, the user must be able to go on. */
+const LONGEST_WAIT_MS = 10_000;
 const FIELDS = 'input, textarea, select, button, summary';
 const COMMANDS: Partial<Record<string, string>> = { Backspace: 'delete', Delete: 'forwardDelete' };
 
@@ -24,7 +24,13 @@ export function holdKeysWhileFollowing({ inspector }: Pick<WorkspaceState, 'insp
       held = rest;
       if (next) press(next);
     }
-    if (held.length > 0) timer = setTimeout(release, LONGEST_WAIT_MS);
+    if (held.length > 0) timer = setTimeout(giveUp, LONGEST_WAIT_MS);
+  }
+
+  /** The asset that is still here must not get the words for the next one. */
+  function giveUp(): void {
+    held = [];
+    inspector.awaitsGallery = false;
   }
 
   window.addEventListener(
@@ -33,7 +39,7 @@ export function holdKeysWhileFollowing({ inspector }: Pick<WorkspaceState, 'insp
       if (!inspector.awaitsGallery || !event.isTrusted || event.isComposing || !canPressAgain(event)) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (held.length === 0) timer = setTimeout(release, LONGEST_WAIT_MS);
+      if (held.length === 0) timer = setTimeout(giveUp, LONGEST_WAIT_MS);
       const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
       held.push({ key, ctrlKey, metaKey, shiftKey, altKey });
     },

@@ -20,7 +20,7 @@ afterEach(() => void vi.clearAllMocks());
 afterAll(() => exiftool.close());
 
 const title = 'Закат над морем — длинное название, которое не помещается в старое поле';
-const description = 'Пляж & <море>\n“夕日”, 1.50 €';
+const description = 'Пляж &amp; <море>\n“夕日” &, 1.50 €';
 const keywords = ['море', 'غروب الشمس', '夕日', 'crème brûlée', '1984', 'True'];
 
 /** What changes with any new tags, whatever they are. */

@@ -46,12 +46,25 @@ export function createExifTool(): ExifToolProcess {
     writeTags: async (file, values, options = []) => {
       // Minor errors are ignored (the package's default): ExifTool would cut IPTC titles at 64 bytes.
       const writeArgs = ['-overwrite_original', '-P', ...options];
-      const { updated, unchanged, warnings } = await process.write(file, values, { writeArgs }).catch(failPlainly);
+      const { updated, unchanged, warnings } = await process
+        .write(file, escaped(values), { writeArgs })
+        .catch(failPlainly);
       if (updated + unchanged === 0) throw new Error(warnings?.join('\n') || `ExifTool did not change ${file}.`);
     },
     readBinaryTag: (file, tag) => process.extractBinaryTagToBuffer(tag, file),
     close: () => process.end(),
   };
+}
+
+/** ExifTool gets texts as HTML, but the package leaves "&" as it is: a typed "&amp;" would become "&". */
+function escaped(values: TagValues): TagValues {
+  const encode = (text: string) => text.replaceAll('&', '&amp;');
+  return Object.fromEntries(
+    Object.entries(values).map(([tag, value]) => [
+      tag,
+      Array.isArray(value) ? value.map(encode) : value && encode(value),
+    ]),
+  );
 }
 
 /** Of a process that has ended, the package tells the whole task. */

@@ -61,8 +61,10 @@ test('selections go to the other window, keys to the workspace, and it learns of
   ]);
 });
 
-test('hidden portal windows do not outlive the workspace, and pages stay on their own page', async () => {
-  const { desktop, workspace } = openWorkspace();
+test('the inspector and hidden portal windows do not outlive the workspace, and pages stay on their own page', async () => {
+  const { desktop, workspace, openInspector } = openWorkspace();
+  await openInspector('/photos/a.jpg');
+  const [, inspector] = desktop.control.windows;
   const portal = { width: 1, height: 1, title: '', isFerlaneWorker: true };
   const [hidden, shown] = [false, true].map((show) => desktop.windows.create({ ...portal, show }));
   expect(workspace.rules?.mayNavigate(`${workspace.url()}#top`)).toBe(true);
@@ -71,7 +73,7 @@ test('hidden portal windows do not outlive the workspace, and pages stay on thei
   expect(desktop.control.opened.links).toEqual(['https://ferlane.example/help']);
   expect(desktop.control.permissionRule?.('camera', '')).toBe(false);
   workspace.close();
-  expect([hidden?.isDestroyed(), shown?.isDestroyed()]).toEqual([true, false]);
+  expect([inspector, hidden, shown].map((window) => window?.isDestroyed())).toEqual([true, true, false]);
 });
 
 const display = (primary: boolean, width: number, height: number, x = 0): Display => {

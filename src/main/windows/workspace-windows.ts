@@ -51,6 +51,8 @@ export function createWindows(dependencies: Dependencies): {
     load(window, page);
     window.on('closed', () => {
       if (main === window) main = null;
+      // Without a gallery it could show no other photo, and would keep the program from ending.
+      inspector?.close();
       // A hidden portal window would keep the program running unseen.
       if (process.platform !== 'darwin') for (const worker of windows.all().filter(isHiddenWorker)) worker.destroy();
     });

@@ -161,3 +161,25 @@ test('what is looked at stays on the screen while the thumbnails change their si
   expect(enlarged).toBeLessThan(600);
   expect(Math.abs((await resize('240')) - enlarged)).toBeLessThan(4);
 });
+
+test('who hears the page instead of seeing it knows what is selected, renames, and removes the keyword meant', async () => {
+  const { page } = await open();
+  const first = page.locator('.asset-card').first();
+  const isFocused = () => first.evaluate((card) => card === document.activeElement);
+  await first.focus();
+  await page.keyboard.press('F2');
+  expect(await page.getByLabel('Filename without extension').inputValue()).not.toBe('');
+  await page.keyboard.press('Escape');
+  await expect.poll(isFocused).toBe(true);
+
+  await page.getByLabel('Add keyword').fill('dusk');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowLeft');
+  await page.getByRole('button', { name: 'dusk', exact: true }).press('Enter');
+  await expect.poll(() => page.locator('.keyword', { hasText: 'dusk' }).count()).toBe(0);
+
+  await first.focus();
+  await press(page, 'Shift+ArrowRight');
+  expect(await page.locator('#asset-grid').getByRole('button', { pressed: true }).count()).toBe(2);
+  expect(await page.getByRole('textbox', { name: 'Location', exact: true }).count()).toBe(1);
+});

@@ -70,6 +70,12 @@ export function createInspectorView(
     if (asset && name) editor.beginRename(asset, name);
   }
 
+  // Whoever has no mouse renames too, where a double click would.
+  document.addEventListener('keydown', ({ key }) => {
+    const name = nameElement();
+    if (key === 'F2' && name?.checkVisibility()) name.dispatchEvent(new MouseEvent('dblclick'));
+  });
+
   return () => {
     if (isWaitingForSelection()) return;
     const inspector = document.querySelector('.inspector');

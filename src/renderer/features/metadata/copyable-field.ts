@@ -9,6 +9,8 @@ interface CopyableField {
 
 /** A labelled control with a button that copies its value. */
 export function copyableField({ label, field, copyTitle }: CopyableField, control: HTMLElement): HTMLLabelElement {
+  // The name of the copy button would become part of the control's.
+  control.ariaLabel ??= label;
   return element(
     'label',
     { className: 'field copyable-field', 'data-copy-field': field },

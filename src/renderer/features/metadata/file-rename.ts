@@ -104,6 +104,7 @@ export function createFileRename(
       spellcheck: false,
       value: stem,
     });
+    const earlierFocus = document.activeElement;
     let isOver = false;
 
     async function finish(wanted: string): Promise<void> {
@@ -113,6 +114,7 @@ export function createFileRename(
       if (wanted && wanted !== stem) await rename(findAsset(assetKey(asset)) ?? asset, wanted);
       field.remove();
       actions.renderInspector();
+      if (document.activeElement === document.body && earlierFocus instanceof HTMLElement) earlierFocus.focus();
     }
 
     field.addEventListener('keydown', (event) => {

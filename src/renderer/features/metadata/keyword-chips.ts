@@ -13,18 +13,19 @@ export interface KeywordChips {
  * the arrow keys lead from the empty field into them.
  */
 export function keywordChips({ keywords, removeTitle, onRemove }: KeywordChips): HTMLElement[] {
-  const chips = keywords.map((keyword) =>
-    element(
-      'span',
-      { className: 'keyword' },
-      ownWords(keyword),
-      element(
-        'button',
-        { type: 'button', tabIndex: -1, title: removeTitle, onclick: () => onRemove(keyword), onkeydown: walk },
-        '×',
-      ),
-    ),
-  );
+  const chips = keywords.map((keyword, place) => {
+    const id = `keyword-${place}`;
+    const handlers = { onclick: () => onRemove(keyword), onkeydown: walk };
+    const words = ownWords(keyword);
+    words.id = id;
+    // Whoever hears the buttons only must know which keyword each removes.
+    const button = element(
+      'button',
+      { type: 'button', tabIndex: -1, title: removeTitle, 'aria-labelledby': id, ...handlers },
+      '×',
+    );
+    return element('span', { className: 'keyword' }, words, button);
+  });
   if (chips.length > PRIORITY_KEYWORDS) {
     const divider = element('span', { className: 'keyword-priority-divider', 'aria-hidden': 'true' });
     chips.splice(PRIORITY_KEYWORDS, 0, divider);

@@ -15,6 +15,7 @@ export function createSelectionMarks(
       const index = indexOfItem(item);
       item.classList.toggle('selected', index === active);
       item.classList.toggle('multi-selected', index !== active && selected.has(index));
+      item.ariaPressed = String(index === active || selected.has(index));
     }
     showCount(view.selectionCount, selected.size);
   };

@@ -23,6 +23,8 @@ export function createWindows(dependencies: Dependencies): {
   const page = join(appRoot, 'src/renderer/index.html');
   let main: DesktopWindow | null = null;
   let inspector: DesktopWindow | null = null;
+  /** What the workspace has selected last: an inspector whose page still loads has not heard of it. */
+  let latestSelection: InspectorSelection | null = null;
   let isRestricted = false;
 
   const open = (options: Pick<WindowOptions, 'width' | 'height' | 'title'> & Partial<WindowOptions>) => {
@@ -63,7 +65,7 @@ export function createWindows(dependencies: Dependencies): {
     inspector = window;
     const stop = window.on('loaded', () => {
       stop();
-      messages.to(window, 'onInspectorSelection', selection);
+      messages.to(window, 'onInspectorSelection', latestSelection ?? selection);
     });
     window.on('closed', () => {
       if (inspector === window) inspector = null;
@@ -85,6 +87,7 @@ export function createWindows(dependencies: Dependencies): {
         selectedPaths: texts(selectedPaths),
         selectedAssets: snapshots(selectedAssets),
       };
+      latestSelection = selection;
       // Asked for in any case: a second call meanwhile must not open a second inspector.
       const bounds = inspectorBounds(await dependencies.screen.displays());
       if (!inspector) openInspector(selection, bounds);
@@ -98,6 +101,7 @@ export function createWindows(dependencies: Dependencies): {
       if (window === inspector) window.show();
     },
     notifyAssetSelection: ({ window }, selection) => {
+      if (window === main) latestSelection = selection;
       messages.to(window === main ? inspector : main, 'onInspectorSelection', selection);
     },
     requestGalleryNavigation: (_caller, key) => messages.to(main, 'onGalleryNavigation', key),

@@ -1,12 +1,20 @@
+export interface ChangedFields {
+  /**
+   * The metadata fields that the page has changed, with what they held before (null for nothing). The others
+   * stay as the library has them, since another window may have changed those. Without it all fields count.
+   */
+  before?: Readonly<Record<string, unknown>>;
+}
+
 /** How a state save treats metadata that the library already holds. */
-export interface StateSaveOptions {
+export interface StateSaveOptions extends ChangedFields {
   /** Keep all stored metadata: only the delivery state is saved. */
   preserveMetadata?: boolean;
   /** Keep the stored values of these fields. */
   preserveMetadataKeys?: string[];
 }
 
-export interface MetadataSaveOptions {
+export interface MetadataSaveOptions extends ChangedFields {
   /** Only Getty's own fields changed: the file's tags stay as they are. */
   gettyOnly?: boolean;
 }

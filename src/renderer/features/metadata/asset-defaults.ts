@@ -5,7 +5,6 @@ import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { readStored } from '../../runtime/page-storage.ts';
 import { activeAsset } from './asset-lookup.ts';
-import { applyChange } from './metadata-changes.ts';
 import type { MetadataPatch } from './types.ts';
 
 /** One input of a defaults card, by the name of the value that it sets. */
@@ -58,8 +57,8 @@ export function startAssetDefaults<Name extends string, Value>(
     isEmpty() || (asset.path && !asset.detailsLoaded) ? null : missingIn(asset, defaults);
 
   function applyTo(asset: AssetRecord): boolean {
-    if (!applyChange(asset, missing)) return false;
-    void bindings.persistAssetMetadata(asset);
+    if (!missing(asset)) return false;
+    void bindings.changeAssets([assetKey(asset)], missing);
     return true;
   }
 

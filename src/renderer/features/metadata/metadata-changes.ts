@@ -1,5 +1,5 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
-import { itemsOf } from '../../../shared/rules/text.ts';
+import { mergedValue } from '../../../shared/rules/merged-value.ts';
 import type { MetadataChange, MetadataPatch } from './types.ts';
 
 type Fields = Record<string, unknown>;
@@ -64,11 +64,4 @@ function emptyText(value: unknown): unknown {
 function differences(metadata: AssetMetadata | undefined, patch: MetadataPatch | null): MetadataPatch | null {
   const fields = Object.entries(patch ?? {}).filter(([field, value]) => !sameValue(metadata?.[field], value));
   return fields.length > 0 ? Object.fromEntries(fields) : null;
-}
-
-function mergedValue(before: unknown, after: unknown, current: unknown): unknown {
-  if (!Array.isArray(after) || !Array.isArray(current)) return after;
-  const [old, wanted] = [new Set(itemsOf(before)), new Set(after)];
-  const kept = current.filter((item) => wanted.has(item) || !old.has(item));
-  return [...kept, ...after.filter((item) => !old.has(item) && !kept.includes(item))];
 }

@@ -155,6 +155,26 @@ describe('an edit that is being saved', () => {
     expect(page.sent.at(-1)?.metadata?.keywords).toEqual(['sea', 'fog', 'sky']);
   });
 
+  it('goes out with what its fields held before, again after a failure, but not with every later save', async () => {
+    const page = stage([photo('a.jpg', { title: 'Old', keywords: ['sea'] })]);
+    const [asset] = page.state.assets.items as [AssetRecord];
+    const save = (metadata: AssetMetadata) => {
+      page.edits.edit(asset, () => metadata);
+      return page.persistAssetMetadata(asset);
+    };
+    const first = save({ title: 'New', location: 'Porto' });
+    const second = save({ keywords: ['sea', 'fog'] });
+    page.answerAll({ ok: false, databaseSaved: false });
+    await Promise.all([first, second]);
+    void save({ title: 'Newer' });
+    const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[2]);
+    expect(told).toEqual([
+      { gettyOnly: false, before: { title: 'Old', location: null } },
+      { gettyOnly: false, before: { keywords: ['sea'] } },
+      { gettyOnly: false, before: { title: 'Old', location: null, keywords: ['sea'] } },
+    ]);
+  });
+
   it.each([
     [{ ok: false, error: 'Disk full' }, 'Metadata save failed for a.jpg: Disk full'],
     [{ ok: false }, 'Metadata save failed for a.jpg: Unknown error'],

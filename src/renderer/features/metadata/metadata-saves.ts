@@ -98,15 +98,18 @@ export function createAssetSaves(
     if (asset.unavailable) return (await sendState(asset, false)) ? null : refusedSave(asset.name, undefined);
     const key = assetKey(asset);
     const sent = edits.send(asset);
+    const { before } = sent;
     try {
-      const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), { gettyOnly });
+      const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), { gettyOnly, ...(before && { before }) });
       const current = findAsset(key) ?? asset;
       edits.layOver(current);
       if (answer.ok || answer.databaseSaved) edits.markStored(key, sent);
+      else edits.markLost(current, sent);
       if (!answer.ok) return refusedSave(asset.name, answer.error);
       if (!answer.superseded) takeFileFacts(current, answer);
       return null;
     } catch (error) {
+      edits.markLost(findAsset(key) ?? asset, sent);
       retryLater(asset);
       return brokenSave(asset.name, error);
     }
@@ -136,13 +139,17 @@ export function createAssetSaves(
   }
 
   async function sendState(asset: AssetRecord, preserveGenerated: boolean): Promise<boolean> {
-    const sent = preserveGenerated ? [] : edits.send(asset);
+    const sent = preserveGenerated ? { edits: [] } : edits.send(asset);
+    const { before } = sent;
     try {
       const preserveMetadataKeys = preserveGenerated ? GENERATED_FIELDS : [];
-      const saved = await api.saveAssetState(asset, deliveryOf(asset), { preserveMetadataKeys });
+      const options = { preserveMetadataKeys, ...(before && { before }) };
+      const saved = await api.saveAssetState(asset, deliveryOf(asset), options);
       if (saved) edits.markStored(assetKey(asset), sent);
+      else edits.markLost(asset, sent);
       return saved;
     } catch (error) {
+      edits.markLost(asset, sent);
       console.warn('Unable to persist asset data:', error);
       return false;
     }

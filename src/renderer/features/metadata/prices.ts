@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { trimmedText } from '../../../shared/rules/text.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
+import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { activeAsset } from './asset-lookup.ts';
 import { copyableField } from './copyable-field.ts';
@@ -35,8 +36,7 @@ export function initialize(context: WorkspaceContext): void {
   /** Agencies want to know it of every video. */
   function fillShotSpeed(asset: AssetRecord): void {
     if (!asset.isVideo || !asset.detailsLoaded || trimmedText(asset.metadata?.shotSpeed)) return;
-    asset.metadata = { ...asset.metadata, shotSpeed: SHOT_SPEEDS[0] ?? '' };
-    void bindings.persistAssetMetadata(asset);
+    void bindings.changeAssets([assetKey(asset)], () => ({ shotSpeed: SHOT_SPEEDS[0] ?? '' }));
   }
 
   function render(): void {

@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
-import { applyChange } from './metadata-changes.ts';
+import { applyChange, valuesBefore } from './metadata-changes.ts';
 import type { MetadataChange, MetadataPatch } from './types.ts';
 
 /** How long an older copy of a record may still be on its way to this window after a save. */
@@ -10,9 +10,15 @@ const LATE_COPY_MS = 10_000;
 interface Edit {
   change: MetadataChange;
   fields: readonly string[];
+  /** What they held without it; null once it was sent. */
+  before: MetadataPatch | null;
 }
 
-export type SentEdits = readonly Edit[];
+export interface SentEdits {
+  edits: readonly Edit[];
+  /** The fields changed since the last sending, with what they held before. */
+  before?: Readonly<Record<string, unknown>>;
+}
 
 export interface UnsavedEdits {
   /** Changes the record, and remembers the change until it is stored. Answers what differs now, or null. */
@@ -31,6 +37,8 @@ export interface UnsavedEdits {
   send(asset: AssetRecord): SentEdits;
   /** These edits have reached the library. */
   markStored(key: AssetKey, sent: SentEdits): void;
+  /** They have not: the next sending takes them along. */
+  markLost(asset: AssetRecord, sent: SentEdits): void;
   /** The library's newer values hold from now on. */
   forgetStored(key: AssetKey): void;
   /** Changes of just these fields were taken back. */
@@ -46,17 +54,16 @@ export interface UnsavedEdits {
  * This memory keeps the user's edits alive through all of that until they are stored.
  */
 export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
-  const unsaved = new Map<AssetKey, SentEdits>();
+  const unsaved = new Map<AssetKey, readonly Edit[]>();
   /** The record that was changed last, for each key in `unsaved`. */
   const edited = new Map<AssetKey, AssetRecord>();
-  const underWay = new WeakSet<Edit>();
-  const stored = new Map<AssetKey, { edits: SentEdits; at: number }>();
+  const stored = new Map<AssetKey, { edits: readonly Edit[]; at: number }>();
   /** What each copy of a record holds already; somebody may have changed it further since. */
   const held = new WeakMap<AssetRecord, Set<Edit>>();
 
-  const of = (key: AssetKey): SentEdits => unsaved.get(key) ?? [];
+  const of = (key: AssetKey): readonly Edit[] => unsaved.get(key) ?? [];
 
-  function set(key: AssetKey, edits: SentEdits): void {
+  function set(key: AssetKey, edits: readonly Edit[]): void {
     if (edits.length > 0) unsaved.set(key, edits);
     else {
       unsaved.delete(key);
@@ -77,15 +84,19 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
   function layOver(asset: AssetRecord, edits = of(assetKey(asset))): void {
     for (const edit of edits) {
       if (held.get(asset)?.has(edit)) continue;
-      applyChange(asset, edit.change);
+      const { metadata } = asset;
+      const patch = applyChange(asset, edit.change);
+      if (patch && edit.before) edit.before = valuesBefore(metadata, patch);
       markHeld(asset, edit);
     }
   }
 
   function changed(asset: AssetRecord): MetadataPatch {
     layOver(asset);
-    const fields = of(assetKey(asset)).flatMap((edit) => edit.fields);
-    return Object.fromEntries(fields.map((field) => [field, asset.metadata?.[field]]));
+    return valuesOf(
+      asset,
+      of(assetKey(asset)).flatMap((edit) => edit.fields),
+    );
   }
 
   function dropOldCopies(): void {
@@ -99,17 +110,19 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     edit(asset, change) {
       // Earlier edits first: this copy of the record may lack them.
       layOver(asset);
+      const { metadata } = asset;
       const patch = applyChange(asset, change);
       // Over details still to come the change itself must run again; otherwise its outcome is enough.
       const lasting: MetadataChange = asset.detailsLoaded === false ? change : () => patch;
-      if (patch) remember(asset, { change: lasting, fields: Object.keys(patch) });
+      const before = valuesBefore(metadata, patch ?? {});
+      if (patch) remember(asset, { change: lasting, fields: Object.keys(patch), before });
       return patch;
     },
     note(asset, change) {
       const fields = Object.keys(change(asset) ?? {});
       layOver(asset);
       applyChange(asset, change);
-      remember(asset, { change, fields });
+      remember(asset, { change, fields, before: {} });
     },
     layOver: (asset) => layOver(asset),
     layOverAgain(asset) {
@@ -124,22 +137,27 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     send(asset) {
       const values = changed(asset);
       const fields = Object.keys(values);
-      if (fields.length === 0) return [];
-      const sent = { change: () => values, fields };
-      underWay.add(sent);
+      if (fields.length === 0) return { edits: [] };
+      const before = earliest(of(assetKey(asset)));
+      const edit = { change: () => values, fields, before: null };
       set(assetKey(asset), []);
-      remember(asset, sent);
-      return [sent];
+      remember(asset, edit);
+      return { edits: [edit], ...(before && { before }) };
     },
     markStored(key, sent) {
       set(
         key,
-        of(key).filter((edit) => !sent.includes(edit)),
+        of(key).filter((edit) => !sent.edits.includes(edit)),
       );
       dropOldCopies();
       const earlier = stored.get(key)?.edits ?? [];
       stored.delete(key);
-      if (sent.length > 0) stored.set(key, { edits: [...earlier, ...sent], at: now() });
+      if (sent.edits.length > 0) stored.set(key, { edits: [...earlier, ...sent.edits], at: now() });
+    },
+    markLost(asset, { before = {} }) {
+      const fields = Object.keys(before);
+      const values = valuesOf(asset, fields);
+      if (fields.length > 0) remember(asset, { change: () => values, fields, before });
     },
     forgetStored: (key) => void stored.delete(key),
     withdraw(key, fields) {
@@ -150,7 +168,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     },
     hasEdits: (key) => unsaved.has(key),
     unsent: () =>
-      [...unsaved].flatMap(([key, all]) => (all.every((edit) => underWay.has(edit)) ? [] : (edited.get(key) ?? []))),
+      [...unsaved].flatMap(([key, all]) => (all.every(({ before }) => before === null) ? [] : (edited.get(key) ?? []))),
     move(from, to) {
       const asset = edited.get(to) ?? edited.get(from);
       set(to, [...of(to), ...of(from)]);
@@ -159,4 +177,14 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       stored.delete(from);
     },
   };
+}
+
+const valuesOf = ({ metadata }: AssetRecord, fields: readonly string[]): MetadataPatch =>
+  Object.fromEntries(fields.map((field) => [field, metadata?.[field]]));
+
+/** What the fields of the unsent edits held before the first of them. The bridge would lose undefined values. */
+function earliest(edits: readonly Edit[]): Record<string, unknown> | null {
+  const before: object = Object.assign({}, ...edits.map((edit) => edit.before).reverse());
+  const entries = Object.entries(before).map(([field, value]) => [field, value ?? null]);
+  return entries.length > 0 ? Object.fromEntries(entries) : null;
 }

@@ -55,7 +55,7 @@ const cachedWith = (path: string, stat: { size: number; modified: string }) =>
   library.getCachedScanResult({ ...asset(path), ...stat }, { allowStatOnly: true });
 
 describe('saving metadata', () => {
-  test('of one file happens in order; only the last save is published', async () => {
+  test('of one file happens in order; a save that another one follows is not published', async () => {
     const order: string[] = [];
     const save = (title: string) => saves.saveMetadata(asset('/a.eps', { title }));
     let later: ReturnType<typeof save>[] = [];
@@ -75,6 +75,26 @@ describe('saving metadata', () => {
       { ok: true, revision: 3, superseded: false, size: 20 },
     ]);
     expect(published.at(-1)).toMatchObject({ path: '/a.eps', revision: 3, metadata: { title: 'three' } });
+  });
+
+  test('changes only what the page has changed, over what the other window has saved meanwhile', async () => {
+    const first = { title: 'Old', keywords: ['old', 'sea'], creator: 'Mara' };
+    await saves.saveMetadata(asset('/a.jpg', first));
+    await saves.saveMetadata(asset('/a.jpg', { ...first, title: 'New', keywords: ['sea', 'pasted'] }), null, {
+      before: { title: 'Old', keywords: ['old', 'sea'] },
+    });
+    const stale = { location: 'Porto', title: 'Old', keywords: ['old', 'sea', 'typed'] };
+    const before = { location: null, keywords: ['old', 'sea'], creator: 'Mara' };
+    await saves.saveMetadata(asset('/a.jpg', stale), null, { before });
+    const metadata = { title: 'New', keywords: ['sea', 'pasted', 'typed'], location: 'Porto' };
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject(metadata);
+    expect(writeEmbedded.mock.lastCall?.[0].metadata).toMatchObject(metadata);
+    expect(writeEmbedded.mock.lastCall?.[0].metadata).not.toHaveProperty('creator');
+
+    await saves.saveState({ ...asset('/a.jpg', { ...first, title: 'Away' }), unavailable: true }, null, {
+      before: { title: 'Old' },
+    });
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ ...metadata, title: 'Away' });
   });
 
   test('reaches library and windows at once, also while the file is still being written for an earlier save', async () => {

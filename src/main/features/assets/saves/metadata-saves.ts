@@ -1,12 +1,14 @@
 import { resolve } from 'node:path';
 import type { AssetMetadata, AssetRecord, DeliveryState, MetadataUpdate } from '../../../../shared/records/asset.ts';
 import type {
+  ChangedFields,
   ColorGroupResult,
   MetadataSaveOptions,
   MetadataSaveResult,
   StateSaveOptions,
 } from '../../../../shared/records/save.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import { mergedValue } from '../../../../shared/rules/merged-value.ts';
 import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
 import { itemsOf } from '../../../../shared/rules/text.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
@@ -60,8 +62,9 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   ): Promise<MetadataSaveResult> {
     if (!asset?.path) return { ok: false, databaseSaved: false, error: NO_ASSET };
     const gettyOnly = options?.gettyOnly === true;
-    const save: Save<Promise<MetadataSaveResult>> = async (copy, copiedDelivery, turn) => {
+    const save: Save<Promise<MetadataSaveResult>> = async (sent, copiedDelivery, turn) => {
       const library = getDatabase();
+      const copy = merged(sent, options);
       const skipsFile = !takesTags(copy) || (gettyOnly && hasSavedTags(copy, library));
       if (!store(copy, copiedDelivery, !skipsFile)) {
         const error = 'Metadata could not be saved to the database.';
@@ -85,10 +88,24 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       });
     }
     if (gettyOnly) return enqueue(asset, delivery, save);
-    return enqueue(asset, delivery, save, (copy, copiedDelivery, turn) => {
+    return enqueue(asset, delivery, save, (sent, copiedDelivery, turn) => {
       // A large file takes seconds to write: by then the program may have been killed.
-      if (beingWritten.has(copy.path) && store(copy, copiedDelivery, true)) publishState(copy, copiedDelivery, turn);
+      if (!beingWritten.has(sent.path)) return;
+      const copy = merged(sent, options);
+      if (store(copy, copiedDelivery, true)) publishState(copy, copiedDelivery, turn);
     });
+  }
+
+  /** The record with what the library knows by now of the fields that the page has not changed. */
+  function merged(asset: AssetRecord, { before }: ChangedFields = {}): AssetRecord {
+    const stored = before && getDatabase()?.readAsset(asset.path)?.metadata;
+    if (!stored) return asset;
+    const changed = Object.entries(before).map(([field, value]) => [
+      field,
+      mergedValue(value, asset.metadata?.[field], stored[field]),
+    ]);
+    const fields = Object.entries({ ...stored, ...Object.fromEntries(changed) });
+    return { ...asset, metadata: Object.fromEntries(fields.filter(([, value]) => value !== undefined)) };
   }
 
   function store(asset: AssetRecord, delivery: DeliveryState | null | undefined, needsWrite: boolean): boolean {
@@ -111,7 +128,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
       const library = getDatabase();
       if (!library) return false;
-      if (preserved === null) return storeState(copy, copiedDelivery, library);
+      if (preserved === null) return storeState(merged(copy, options), copiedDelivery, library);
       // A record with the page's metadata would hide the file's own tags from the scan that is about to read them.
       const stored = library.readAsset(copy.path);
       if (!stored) return false;

@@ -138,7 +138,8 @@ export function createFolderOpening(
     const records = await savedRecords(directory);
     if (request !== scan.activeScanRequest) return;
 
-    replaceAssets(state, mergeScanResult(state, records));
+    const items = mergeScanResult(state, records);
+    replaceAssets(state, items, choiceAmong(items, null));
     Object.assign(workspace, { currentDirectory: directory, currentFolders: [], showingToRevise: false });
     workspace.folderAssetCounts.set(directory, records.length);
     library.showDirectoryTitle(directory);

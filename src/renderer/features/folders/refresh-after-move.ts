@@ -26,7 +26,8 @@ export function createMoveRefresh(
     if (result === 'superseded') return;
     library.endFolderLoading();
     if (!result) return;
-    replaceAssets(state, mergeScanResult(state, result.assets), activeAlone());
+    // Whoever has gone on to other assets meanwhile stays there.
+    replaceAssets(state, mergeScanResult(state, result.assets), currentChoice(state));
     workspace.currentFolders = result.folders;
     const folder = findFolder(workspace.addedFolders, directory);
     if (folder) folder.children = result.folders;
@@ -39,15 +40,11 @@ export function createMoveRefresh(
   function dropMoved(paths: ReadonlySet<string>): void {
     const left = assets.items.filter(({ path }) => !paths.has(path));
     if (left.length === assets.items.length) return;
-    replaceAssets(state, left, activeAlone());
+    const { active } = currentChoice(state);
+    replaceAssets(state, left, { keys: active === undefined ? [] : [active], active });
     actions.renderGrid();
     actions.renderInspector();
   }
-
-  const activeAlone = () => {
-    const { active } = currentChoice(state);
-    return { keys: active === undefined ? [] : [active], active };
-  };
 
   return { refreshAfterAssetMove };
 }

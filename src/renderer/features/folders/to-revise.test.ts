@@ -30,6 +30,22 @@ test('a marked file moved out of an open folder leaves the gallery at once and k
   expect(state.scan.scanComplete).toBe(true);
 });
 
+test('assets chosen while the folder is read again after a move stay chosen', async () => {
+  const { api, files, library, selected, state } = openLibrary([folder('/a'), folder('/b')]);
+  files.set('/a', ['1.jpg', '2.jpg', '3.jpg', '4.jpg']);
+  await library.selectTreeFolder('/a');
+  const choose = (...places: number[]) =>
+    Object.assign(state.selection, { index: assetIndex(places[0] ?? 0), indexes: new Set(places.map(assetIndex)) });
+  const scan = api.loadDirectory.getMockImplementation();
+  api.loadDirectory.mockImplementationOnce(async (directory) => {
+    choose(1, 2);
+    return (await scan?.(directory)) ?? null;
+  });
+  files.set('/a', ['2.jpg', '3.jpg', '4.jpg']);
+  await library.refreshAfterAssetMove([{ from: '/a/1.jpg', to: '/b/1.jpg' }]);
+  expect(selected()).toEqual(['3.jpg', '4.jpg']);
+});
+
 test('a file that is gone is shown as the library remembers it', async () => {
   const { library } = openLibrary([], {
     inspectAsset: async () => Promise.reject(new Error('missing')),

@@ -12,9 +12,10 @@ export interface SaveProgress {
 
 /** Shows how many files are still to be written, for all running changes together. */
 export function createSaveProgress(): SaveProgress {
-  const bar = element('progress');
-  const text = element('span');
-  const box = element('div', { className: 'save-progress', role: 'status', hidden: true }, text, bar);
+  // Screen readers follow a progress bar at their own pace; as a status, each number would be read out.
+  const text = element('span', { id: 'save-progress-text' });
+  const bar = element('progress', { 'aria-labelledby': text.id });
+  const box = element('div', { className: 'save-progress', hidden: true }, text, bar);
   let total = 0;
   let done = 0;
   let isDue = false;

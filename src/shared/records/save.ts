@@ -4,6 +4,8 @@ export interface ChangedFields {
    * stay as the library has them, since another window may have changed those. Without it all fields count.
    */
   before?: Readonly<Record<string, unknown>>;
+  /** The page takes a change back: a text that no longer holds what it held before stays. */
+  isUndo?: boolean;
 }
 
 /** How a state save treats metadata that the library already holds. */

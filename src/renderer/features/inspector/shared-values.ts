@@ -1,5 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { sameValue } from '../metadata/metadata-changes.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
 
 /** Whether all assets have the same value; a missing one equals an empty one. */
 export function isUniform(assets: readonly AssetRecord[], read: (asset: AssetRecord) => unknown): boolean {

@@ -40,7 +40,13 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     return failures;
   }
 
-  async function changeAssets(keys: readonly AssetKey[], change: MetadataChange): Promise<ChangedAssets> {
+  const changeAssets = (keys: readonly AssetKey[], change: MetadataChange) => makeChange(keys, change, false);
+
+  async function makeChange(
+    keys: readonly AssetKey[],
+    change: MetadataChange,
+    isUndo: boolean,
+  ): Promise<ChangedAssets> {
     const applied = new Map<AssetKey, Applied>();
     const saves: Promise<SaveFailure | null>[] = [];
 
@@ -54,7 +60,7 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     }
 
     function start(asset: AssetRecord): void {
-      saves.push(save(asset).finally(progress.countOne));
+      saves.push(save(asset, false, isUndo).finally(progress.countOne));
     }
 
     const { loaded, missing } = sortByDetails(new Set(keys), findAsset);
@@ -68,10 +74,11 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
   }
 
   function undo(applied: ReadonlyMap<AssetKey, Applied>): Promise<ChangedAssets> {
-    return changeAssets([...applied.keys()], (asset) => {
+    const takeBack: MetadataChange = (asset) => {
       const values = applied.get(assetKey(asset));
       return values ? reverted(asset, values) : null;
-    });
+    };
+    return makeChange([...applied.keys()], takeBack, true);
   }
 
   async function reportWhenSaved(saves: Promise<SaveFailure | null>[], unreadable: SaveFailure[]): Promise<void> {

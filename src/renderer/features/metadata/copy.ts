@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
@@ -14,7 +15,6 @@ import {
   overwrites,
   pastePatch,
 } from './copied-metadata.ts';
-import { sameValue } from './metadata-changes.ts';
 
 export interface MetadataClipboard {
   copy(source: AssetRecord | undefined, fields: readonly string[], label?: string): Promise<void>;

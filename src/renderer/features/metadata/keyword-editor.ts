@@ -1,10 +1,10 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { keywordChips, keywordEntry, showKeywordCount } from './keyword-chips.ts';
 import { keywordsOf, withKeyword, withoutKeyword } from './keyword-list.ts';
-import { sameValue } from './metadata-changes.ts';
 import type { MetadataChange } from './types.ts';
 
 export interface KeywordEditor {

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
-import { applyChange, changeBetween, reverted, sameValue, valuesBefore } from './metadata-changes.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
+import { applyChange, changeBetween, reverted, valuesBefore } from './metadata-changes.ts';
 
 const withMetadata = (metadata?: AssetMetadata) => ({ metadata }) as AssetRecord;
 

@@ -1,5 +1,5 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
-import { mergedValue } from '../../../shared/rules/merged-value.ts';
+import { mergedValue, sameValue } from '../../../shared/rules/field-values.ts';
 import type { MetadataChange, MetadataPatch } from './types.ts';
 
 type Fields = Record<string, unknown>;
@@ -46,19 +46,6 @@ export function changeBetween(
     Object.fromEntries(
       fields.map((field) => [field, mergedValue(earlier[field], later[field], asset.metadata?.[field])]),
     );
-}
-
-/** Absent and empty are the same; false and 0 are values. */
-export function sameValue(one: unknown, other: unknown): boolean {
-  if (one === other) return true;
-  const [a, b] = [emptyText(one), emptyText(other)];
-  // Asked for each field of each selected asset: only lists and records are worth writing out.
-  return typeof a === 'object' && typeof b === 'object' ? JSON.stringify(a) === JSON.stringify(b) : a === b;
-}
-
-function emptyText(value: unknown): unknown {
-  const isEmpty = value === undefined || value === null || (Array.isArray(value) && value.length === 0);
-  return isEmpty ? '' : value;
 }
 
 function differences(metadata: AssetMetadata | undefined, patch: MetadataPatch | null): MetadataPatch | null {

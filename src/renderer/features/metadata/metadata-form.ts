@@ -1,11 +1,11 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
 import { textOf } from '../../../shared/rules/text.ts';
 import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { editorialTitle } from './editorial-prefix.ts';
 import { controlById, controlValue, type FormControl, isBeingTyped, keepSelected, setValue } from './form-controls.ts';
 import { FORM_FIELDS, type FormField, type Shown } from './form-fields.ts';
-import { sameValue } from './metadata-changes.ts';
 import type { MetadataPatch } from './types.ts';
 
 /** The asset that the form was filled for. With several selected, its values are not the user's. */

@@ -38,7 +38,7 @@ export interface SaveParts {
 export interface AssetSaves
   extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState' | 'sendWaitingSaves'> {
   /** As `persistAssetMetadata`, without a message: answers the failure, or null. */
-  save(asset: AssetRecord, gettyOnly?: boolean): Promise<SaveFailure | null>;
+  save(asset: AssetRecord, gettyOnly?: boolean, isUndo?: boolean): Promise<SaveFailure | null>;
   /** Remembers an incomplete record as it is shown, to know later what was changed in it. */
   noteShown(asset: AssetRecord): void;
   /** Waits for the file's running saves, then holds new ones back until the file has its new place. */
@@ -77,9 +77,9 @@ export function createAssetSaves(
     return asset.detailsLoaded === false || moving.has(assetKey(asset));
   }
 
-  async function save(asset: AssetRecord, gettyOnly = false): Promise<SaveFailure | null> {
+  async function save(asset: AssetRecord, gettyOnly = false, isUndo = false): Promise<SaveFailure | null> {
     if (!asset.path) return null;
-    if (!mustWait(asset)) return track(asset, send(asset, gettyOnly));
+    if (!mustWait(asset)) return track(asset, send(asset, gettyOnly, isUndo));
     const { metadata } = pageChanges.take(asset);
     if (metadata) edits.note(asset, metadata);
     return saveLater(asset, { withMetadata: true, gettyOnly });
@@ -94,13 +94,14 @@ export function createAssetSaves(
   }
 
   /** The call to the bridge happens at once, so that a later edit belongs to a later save. */
-  async function send(asset: AssetRecord, gettyOnly: boolean): Promise<SaveFailure | null> {
+  async function send(asset: AssetRecord, gettyOnly: boolean, isUndo = false): Promise<SaveFailure | null> {
     if (asset.unavailable) return (await sendState(asset, false)) ? null : refusedSave(asset.name, undefined);
     const key = assetKey(asset);
     const sent = edits.send(asset);
     const { before } = sent;
     try {
-      const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), { gettyOnly, ...(before && { before }) });
+      const options = { gettyOnly, ...(before && { before }), ...(isUndo && { isUndo }) };
+      const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), options);
       const current = findAsset(key) ?? asset;
       edits.layOver(current);
       if (answer.ok || answer.databaseSaved) edits.markStored(key, sent);

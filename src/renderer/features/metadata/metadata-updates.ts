@@ -1,7 +1,7 @@
 import type { AssetMetadata, MetadataUpdate } from '../../../shared/records/asset.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
 import { pathKey } from '../../runtime/keys.ts';
 import type { FindAsset } from './asset-lookup.ts';
-import { sameValue } from './metadata-changes.ts';
 import type { MetadataSaves } from './types.ts';
 import type { UnsavedEdits } from './unsaved-edits.ts';
 

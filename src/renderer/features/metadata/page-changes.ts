@@ -1,5 +1,6 @@
 import type { AssetMetadata, AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
-import { changeBetween, sameValue } from './metadata-changes.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
+import { changeBetween } from './metadata-changes.ts';
 import type { MetadataChange } from './types.ts';
 
 type Agencies = NonNullable<DeliveryState['agencies']>;

@@ -91,10 +91,14 @@ describe('saving metadata', () => {
     expect(writeEmbedded.mock.lastCall?.[0].metadata).toMatchObject(metadata);
     expect(writeEmbedded.mock.lastCall?.[0].metadata).not.toHaveProperty('creator');
 
+    const undone = { before: { title: 'Pasted', location: 'Porto' }, isUndo: true };
+    await saves.saveMetadata(asset('/a.jpg', { title: 'Old' }), null, undone);
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'New', location: '' });
+
     await saves.saveState({ ...asset('/a.jpg', { ...first, title: 'Away' }), unavailable: true }, null, {
       before: { title: 'Old' },
     });
-    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ ...metadata, title: 'Away' });
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ ...metadata, title: 'Away', location: '' });
   });
 
   test('reaches library and windows at once, also while the file is still being written for an earlier save', async () => {

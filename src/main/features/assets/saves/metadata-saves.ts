@@ -7,8 +7,8 @@ import type {
   MetadataSaveResult,
   StateSaveOptions,
 } from '../../../../shared/records/save.ts';
+import { mergedValue } from '../../../../shared/rules/field-values.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
-import { mergedValue } from '../../../../shared/rules/merged-value.ts';
 import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
 import { itemsOf } from '../../../../shared/rules/text.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
@@ -97,12 +97,12 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   }
 
   /** The record with what the library knows by now of the fields that the page has not changed. */
-  function merged(asset: AssetRecord, { before }: ChangedFields = {}): AssetRecord {
+  function merged(asset: AssetRecord, { before, isUndo = false }: ChangedFields = {}): AssetRecord {
     const stored = before && getDatabase()?.readAsset(asset.path)?.metadata;
     if (!stored) return asset;
     const changed = Object.entries(before).map(([field, value]) => [
       field,
-      mergedValue(value, asset.metadata?.[field], stored[field]),
+      mergedValue(value, asset.metadata?.[field], stored[field], isUndo),
     ]);
     const fields = Object.entries({ ...stored, ...Object.fromEntries(changed) });
     return { ...asset, metadata: Object.fromEntries(fields.filter(([, value]) => value !== undefined)) };

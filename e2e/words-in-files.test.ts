@@ -139,3 +139,28 @@ test('changes to many photos show their progress, reach every file, and are take
   await page.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(keywords).toEqual(['kept,added', 'kept,added,copied']);
 });
+
+test('what is pasted in the gallery and typed in the inspector window at the same time reaches every file', async () => {
+  const { program, page } = await openPhotos(80);
+  await page.getByText('80 assets · 80 images').waitFor();
+  const card = page.locator('.asset-card').first();
+  await card.click();
+  await write(page, '#keyword-entry-input', 'pasted');
+  await page.keyboard.press('Enter');
+  await page.locator('[data-copy-field-button=keywords]').click();
+  await page.locator('#detach-inspector').click();
+  await card.press('Control+a');
+  const inspector = await program.page('inspector=1');
+  await inspector.locator('#asset-name', { hasText: '80 assets selected' }).waitFor();
+
+  await write(inspector, '#title-input', 'Typed');
+  await inspector.keyboard.press('Tab');
+  await card.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Paste' }).click();
+  await page.locator('.app-confirm-ok').click();
+  await page.locator('.undo-toast', { hasText: 'Pasted' }).waitFor();
+  await write(inspector, '#keyword-entry-input', 'typed');
+  await inspector.keyboard.press('Enter');
+  const words = () => readTags('-XMP:all').map(({ Title, Subject }) => [Title, Subject].join());
+  await expect.poll(() => [...new Set(words())]).toEqual(['Typed,old,kept,pasted,typed']);
+});

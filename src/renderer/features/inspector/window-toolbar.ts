@@ -21,6 +21,8 @@ export function addWindowToolbar(context: WorkspaceContext, deps: ToolbarDepende
     const { sourcePath = '', directory = '', selectedPaths = [] } = currentSelection(state) ?? {};
     try {
       await api.openDetachedInspector(sourcePath, directory, selectedPaths, selectedAssets(state));
+      // Tells the selection with its records now: later it would take back a new file name typed there.
+      actions.renderInspector();
     } catch (error) {
       console.warn('Unable to open the detached inspector:', error);
       document.body.classList.remove('inspector-detached');

@@ -22,6 +22,8 @@ if (process.argv.includes(LEGACY_READER_SWITCH)) {
     () => process.exit(1),
   );
 } else {
+  // The terminal that it was started from may be closed: to complain of that there would fail again, for ever.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   // One failed task must not close the windows over what the user has not saved yet.
   process.on('uncaughtException', (error) => console.error('Unexpected failure:', error));
   process.on('unhandledRejection', (error) => console.error('Unexpected failure:', error));

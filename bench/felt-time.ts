@@ -15,7 +15,15 @@ export async function longestStandstill(page: Page, work: () => Promise<unknown>
 
 /** The longest frame during the work, drawing included; browsers only tell of those above 50 ms, else it is 0. */
 export async function longestFrame(page: Page, work: () => Promise<unknown>): Promise<number> {
-  await page.evaluate(() => {
+  await watchFrames(page);
+  await work();
+  await page.waitForTimeout(SETTLE_MS);
+  return longestWatchedFrame(page);
+}
+
+/** The page goes on watching while no test tool is connected. */
+export const watchFrames = (page: Page): Promise<void> =>
+  page.evaluate(() => {
     const durations = [0];
     const frames = new PerformanceObserver((list) => {
       durations.push(...list.getEntries().map(({ duration }) => duration));
@@ -23,10 +31,9 @@ export async function longestFrame(page: Page, work: () => Promise<unknown>): Pr
     frames.observe({ type: 'long-animation-frame' });
     Reflect.set(window, 'benchFrames', durations);
   });
-  await work();
-  await page.waitForTimeout(SETTLE_MS);
-  return page.evaluate(() => Math.max(...(Reflect.get(window, 'benchFrames') as number[])));
-}
+
+export const longestWatchedFrame = (page: Page): Promise<number> =>
+  page.evaluate(() => Math.max(...(Reflect.get(window, 'benchFrames') as number[])));
 
 /** Runs in the page. */
 function watch(): void {

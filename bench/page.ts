@@ -1,16 +1,19 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { openComputer } from '../e2e/support/signed-in.ts';
+import { attach, waitForPage } from '../e2e/support/attach.ts';
+import { openComputer, WORKSPACE } from '../e2e/support/signed-in.ts';
 import type { PrintRow } from '../tools/bench.ts';
-import { longestFrame, longestStandstill } from './felt-time.ts';
+import { longestFrame, longestStandstill, longestWatchedFrame, watchFrames } from './felt-time.ts';
 import { cachedPhotos, fourAgencies, growLibrary } from './large-folder.ts';
 import { pageMegabytes } from './memory.ts';
 
 const FILES = 20_000;
 const CAMERA_PHOTOS = 36;
 const SCROLLED_CARDS = 2000;
+const SCROLLING_MS = 25_000;
 
 /** The program as its user feels it, with a folder of 20,000 assets and one of photographs never seen before. */
 export async function run(print: PrintRow): Promise<void> {
@@ -42,6 +45,8 @@ export async function run(print: PrintRow): Promise<void> {
     await openKnownFolder(page, many, row);
     await useLargeFolder(page, row);
     if (program.browser) print({ figure: 'Memory of the page', value: `${await pageMegabytes(program.browser)} MB` });
+    const longest = await longestFrameWhileScrolling(program.port);
+    row(`Longest frame while scrolling through ${SCROLLED_CARDS} cards`, longest || 'under 50 ms', '50 ms');
   } finally {
     await computer.close();
     await rm(root, { recursive: true, force: true });
@@ -70,16 +75,12 @@ async function useLargeFolder(page: Page, row: Row): Promise<void> {
     await page.click('.header-actions .secondary');
     await page.click('.sort-popover .menu-item:nth-of-type(3)');
   });
-  const blocked = async (figure: string, goal: string, work: () => Promise<unknown>) =>
-    row(figure, (await longestFrame(page, work)) || 'under 50 ms', goal);
-  await blocked(`Longest frame while scrolling through ${SCROLLED_CARDS} cards`, '50 ms', () =>
-    scrollTo(page, SCROLLED_CARDS),
-  );
-  await blocked('Longest frame after a letter typed into the search', '100 ms', async () => {
+  const longestLetter = await longestFrame(page, async () => {
     await page.click('#search');
     await page.keyboard.type('street_1999', { delay: 150 });
     for (let n = 0; n < 11; n++) await page.keyboard.press('Backspace', { delay: 150 });
   });
+  row('Longest frame after a letter typed into the search', longestLetter || 'under 50 ms', '100 ms');
   await felt('Filtering by delivery status', '200 ms', async () => {
     await page.locator('.header-actions .secondary').last().click();
     await page.click('[data-section="status"] summary');
@@ -128,24 +129,39 @@ function openFolder(page: Page, folder: string, wanted: 'cards' | 'pictures'): P
   );
 }
 
-/** Turns the wheel until the card with this number is on screen; the cards stand in the order of their names. */
-async function scrollTo(page: Page, number: number): Promise<void> {
-  await page.hover('#asset-grid');
-  // Looking takes the page's time, so not at every notch.
-  while ((await page.evaluate(numberOnScreen)) < number) {
-    for (let notch = 0; notch < 30; notch++) {
-      await page.mouse.wheel(0, 120);
-      await page.waitForTimeout(16);
-    }
-  }
+/**
+ * The page scrolls by itself, with nobody connected: the browser copies every picture for a test tool, and stands
+ * still while it does.
+ */
+async function longestFrameWhileScrolling(port: number): Promise<number> {
+  const visit = async <Result>(work: (page: Page) => Promise<Result>) => {
+    const browser = await attach(port);
+    const result = await work(await waitForPage(browser, WORKSPACE));
+    await browser?.close();
+    return result;
+  };
+  await visit(async (page) => {
+    await page.getByRole('button', { name: 'Straight-row grid view' }).click();
+    await page.evaluate(scrollAlone, SCROLLED_CARDS);
+    await watchFrames(page);
+  });
+  await pause(SCROLLING_MS);
+  return visit(async (page) => {
+    await page.evaluate(() => Reflect.get(window, 'benchScrolling'));
+    return longestWatchedFrame(page);
+  });
 }
 
-/** Runs in the page. */
-function numberOnScreen(): number {
-  const cards = [...document.querySelectorAll<HTMLElement>('.asset-card')];
-  const card = cards.findLast((candidate) => {
-    const { top, bottom } = candidate.getBoundingClientRect();
-    return bottom > 0 && top < innerHeight;
-  });
-  return Number(/\d+/.exec(card?.dataset.assetName ?? ''));
+/** Runs in the page: scrolls as a wheel does, until so many cards have passed. They stand in the order of their names. */
+function scrollAlone(cards: number): void {
+  const region = document.querySelector('.workspace');
+  const last = () => [...document.querySelectorAll<HTMLElement>('.asset-card')].at(-1)?.dataset.assetName ?? '';
+  const scroll = async () => {
+    region?.scrollTo(0, 0);
+    for (let step = 0; step % 60 > 0 || Number(/\d+/.exec(last())) < cards; step++) {
+      region?.scrollBy(0, 120);
+      await new Promise(requestAnimationFrame);
+    }
+  };
+  Reflect.set(window, 'benchScrolling', scroll());
 }

@@ -33,10 +33,10 @@ interface PartsOptions {
 }
 
 /** In lengths of the visible area beyond its edges: what comes so near is drawn, what is farther than that goes. */
-const NEAR = 0.5;
+const NEAR = 1;
 const FAR = 2;
 /** Parts that are not on the screen yet, after each frame. */
-const AHEAD_AT_ONCE = 1;
+const AHEAD_AT_ONCE = 2;
 /** Parts. In a hidden gallery all of them lie at one place. */
 const FEWEST_DRAWN = 6;
 const MOST_DRAWN = 100;

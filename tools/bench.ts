@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { buildProgram } from './build.ts';
 import { useOwnTemporaryFolder } from './temporary-files.ts';
 
@@ -27,10 +28,32 @@ const longBenches: Benches = {
   'long-use': () => import('../bench/long-use.ts'),
 };
 
+const ONLY_ROWS = '--rows';
+
 /** `npm run bench` measures everything that is quick, `npm run bench -- library` one part, `-- long-use 10` ten minutes. */
 export async function main(names: string[]): Promise<number> {
+  if (!names.includes(ONLY_ROWS)) {
+    printRow({ figure: 'figure', value: 'value', reference: 'reference', ratio: 'ratio', goal: 'goal' });
+  }
+  if (names.length === 0) return runEachAlone();
   useOwnTemporaryFolder();
   await buildProgram();
+  const minutes = names.map(Number).find(Number.isFinite);
+  for (const [name, load] of Object.entries({ ...benches, ...longBenches })) {
+    if (names.includes(name)) await (await load()).run(printRow, minutes);
+  }
+  return 0;
+}
+
+/** What one part leaves in memory would slow down the next. */
+function runEachAlone(): number {
+  const runs = Object.keys(benches).map((name) =>
+    spawnSync(process.execPath, ['tools/run.mjs', 'bench', name, ONLY_ROWS], { stdio: 'inherit' }),
+  );
+  return runs.every(({ status }) => status === 0) ? 0 : 1;
+}
+
+function printRow(row: BenchRow): void {
   const columns: [keyof BenchRow, number][] = [
     ['figure', 56],
     ['value', 12],
@@ -38,13 +61,5 @@ export async function main(names: string[]): Promise<number> {
     ['ratio', 7],
     ['goal', 10],
   ];
-  const line = (row: Record<keyof BenchRow, string> | BenchRow) =>
-    console.log(columns.map(([name, width]) => (row[name] ?? '').padEnd(width)).join(' '));
-  line({ figure: 'figure', value: 'value', reference: 'reference', ratio: 'ratio', goal: 'goal' });
-  const minutes = names.map(Number).find(Number.isFinite);
-  const chosen = names.length === 0 ? Object.keys(benches) : names;
-  for (const [name, load] of Object.entries({ ...benches, ...longBenches })) {
-    if (chosen.includes(name)) await (await load()).run(line, minutes);
-  }
-  return 0;
+  console.log(columns.map(([name, width]) => (row[name] ?? '').padEnd(width)).join(' '));
 }

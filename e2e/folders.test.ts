@@ -116,4 +116,12 @@ test('files move once the user agrees, and nothing closes the question while the
   answer({ ok: true, moved: files });
   await page.getByText('Moved 7 assets to Iceland').waitFor();
   expect([await dialog.count(), await cards.count()]).toEqual([0, assets.length - 7]);
+
+  await cards.nth(2).click();
+  await page.keyboard.press('Control+x');
+  await row('Iceland').locator('.folder-button').focus();
+  await page.keyboard.press('Control+v');
+  await dialog.getByText('Move 1 asset to “Iceland”?').waitFor();
+  await confirm.press('Enter');
+  await expect.poll(() => calls('moveAssets').at(-1)).toEqual([[assets[9]?.path], '/Photos/Iceland']);
 });

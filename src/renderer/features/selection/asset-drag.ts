@@ -1,12 +1,19 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { element } from '../../runtime/elements.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 
+/** The selected assets that have a file, which can be moved. */
+export function selectedFiles({ assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>): AssetRecord[] {
+  return [...selection.indexes].flatMap((index) => assets.items[index] ?? []).filter(({ path }) => path);
+}
+
 /** Fills the drag with the selected assets; one without any file is refused. */
 export function dragSelectedAssets(
-  { assets, selection, workspace }: Pick<WorkspaceState, 'assets' | 'selection' | 'workspace'>,
+  state: Pick<WorkspaceState, 'assets' | 'selection' | 'workspace'>,
   event: DragEvent,
 ): void {
-  const dragged = [...selection.indexes].flatMap((index) => assets.items[index] ?? []).filter(({ path }) => path);
+  const { workspace } = state;
+  const dragged = selectedFiles(state);
   workspace.draggedAssetPaths = dragged.map(({ path }) => path);
   const { dataTransfer } = event;
   if (dragged.length === 0 || !dataTransfer) {

@@ -2,6 +2,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { addedMatchingElements } from '../../runtime/document-changes.ts';
 import type { FolderLibrary, MoveConfirmation } from '../folders/types.ts';
 import { connectArrowKeys } from './arrow-keys.ts';
+import { connectCutAndPaste } from './cut-and-paste.ts';
 import { indexOfItem, isShowcase } from './drawn-items.ts';
 import { acceptAssetDrops } from './folder-drops.ts';
 import { connectPageKeys } from './page-keys.ts';
@@ -29,6 +30,7 @@ export function createAssetInput(context: WorkspaceContext, deps: AssetInputDepe
   if (deps.folderTree) {
     focusOnPress(deps.folderTree);
     acceptAssetDrops(context, deps.folderTree, deps);
+    connectCutAndPaste(context, { grid: deps.grid, folderTree: deps.folderTree }, deps);
   }
   connectArrowKeys(context, deps);
   connectPageKeys(context, deps);

@@ -1,0 +1,31 @@
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { ui } from '../../runtime/text.ts';
+import type { MoveConfirmation } from '../folders/types.ts';
+import { selectedFiles } from './asset-drag.ts';
+
+interface Places {
+  grid: HTMLElement;
+  folderTree: HTMLElement;
+}
+
+/** Moves photographs without a mouse: cut in the gallery, they are pasted on a folder of the tree. */
+export function connectCutAndPaste(
+  { extensions, state }: Pick<WorkspaceContext, 'extensions' | 'state'>,
+  { grid, folderTree }: Places,
+  deps: MoveConfirmation,
+): void {
+  let cut: string[] = [];
+  grid.addEventListener('cut', (event) => {
+    cut = selectedFiles(state).map(({ path }) => path);
+    if (cut.length === 0) return;
+    event.preventDefault();
+    extensions.ferlaneNotify?.(ui('Paste on a folder to move the selected assets there'));
+  });
+  folderTree.addEventListener('paste', ({ target }) => {
+    const row = target instanceof Element ? target.closest('.folder-row') : null;
+    const path = row?.querySelector<HTMLElement>('[data-folder-path]')?.dataset.folderPath;
+    if (!path || cut.length === 0) return;
+    deps.openMoveConfirmation(cut, path);
+    cut = [];
+  });
+}

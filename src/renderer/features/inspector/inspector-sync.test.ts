@@ -82,6 +82,27 @@ it('the detached inspector holds exactly the selected assets, with the details i
   expect(state.assets.items.map(({ metadata }) => metadata?.title)).toEqual(['Read here']);
 });
 
+it('when the gallery goes on by itself, a text that is being typed does not go on in the next photo', () => {
+  vi.useFakeTimers();
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  const { state, select } = open({ inspectorPopout: true });
+  const isTaken = () => !document.body.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true }));
+  const follow = (name: string, isOwnStep = false) => {
+    state.inspector.awaitsGallery = isOwnStep;
+    select(`/p/${name}`, { selectedAssets: [photo(name)] });
+  };
+  follow('a.jpg');
+  const found = [isTaken()];
+  follow('b.jpg');
+  found.push(isTaken(), isTaken());
+  vi.advanceTimersByTime(1000);
+  found.push(isTaken());
+  follow('c.jpg', true);
+  found.push(isTaken());
+  expect(found).toEqual([false, true, true, false, false]);
+  vi.useRealTimers();
+});
+
 it('an update of the shown asset draws the inspector, and one of many selected assets draws it once', async () => {
   const { state, deps, render, tell } = open();
   tell('onMetadataUpdated', { path: '/p/b.jpg' });

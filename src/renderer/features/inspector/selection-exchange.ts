@@ -9,6 +9,7 @@ import { placesOf } from '../selection/asset-places.ts';
 import type { SelectionController } from '../selection/types.ts';
 import { holdKeysWhileFollowing } from './held-keys.ts';
 import { agreeOnSelection } from './selection-message.ts';
+import { createTypingStop } from './typing-on.ts';
 
 export interface SelectionExchangeDependencies
   extends Pick<SelectionController, 'applyPendingInspectorSelection' | 'syncInspectorSelectionUI'>,
@@ -67,6 +68,7 @@ function hasPath(asset: unknown): boolean {
 function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExchangeDependencies) {
   const { assets, inspector, workspace } = state;
   const releaseKeys = holdKeysWhileFollowing(state);
+  const stopTyping = createTypingStop();
 
   /** Details that were read here already need not be read again; edits on their way are in no record yet. */
   function newest(record: AssetRecord, known: AssetRecord | undefined): AssetRecord {
@@ -80,6 +82,8 @@ function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExch
   }
 
   return ({ active, paths, directory, records }: Received): void => {
+    const isOtherAsset = assets.items[state.selection.index]?.path !== active;
+    if (isOtherAsset && !inspector.awaitsGallery) stopTyping();
     const selected = [...new Set([...paths, active])];
     Object.assign(inspector, {
       detachedActiveInspectorPath: active,

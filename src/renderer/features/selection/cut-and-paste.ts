@@ -2,6 +2,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
 import type { MoveConfirmation } from '../folders/types.ts';
 import { selectedFiles } from './asset-drag.ts';
+import { folderAt } from './folder-drops.ts';
 
 interface Places {
   grid: HTMLElement;
@@ -22,10 +23,9 @@ export function connectCutAndPaste(
     extensions.ferlaneNotify?.(ui('Paste on a folder to move the selected assets there'));
   });
   folderTree.addEventListener('paste', ({ target }) => {
-    const row = target instanceof Element ? target.closest('.folder-row') : null;
-    const path = row?.querySelector<HTMLElement>('[data-folder-path]')?.dataset.folderPath;
-    if (!path || cut.length === 0) return;
-    deps.openMoveConfirmation(cut, path);
+    const folder = folderAt(target);
+    if (!folder || cut.length === 0) return;
+    deps.openMoveConfirmation(cut, folder.path);
     cut = [];
   });
 }

@@ -10,11 +10,7 @@ export function acceptAssetDrops(
   const { workspace } = state;
 
   /** Only for a drag that began in this gallery: files from elsewhere are not taken. */
-  function destination({ target }: DragEvent): { row: Element; path: string } | null {
-    const row = target instanceof Element ? target.closest('.folder-row') : null;
-    const path = row?.querySelector<HTMLElement>('[data-folder-path]')?.dataset.folderPath;
-    return row && path && workspace.draggedAssetPaths.length > 0 ? { row, path } : null;
-  }
+  const destination = ({ target }: DragEvent) => (workspace.draggedAssetPaths.length > 0 ? folderAt(target) : null);
 
   function mark(marked: Element | null): void {
     for (const row of folderTree.querySelectorAll('.drop-target')) {
@@ -42,4 +38,11 @@ export function acceptAssetDrops(
     mark(null);
     deps.openMoveConfirmation([...workspace.draggedAssetPaths], folder.path);
   });
+}
+
+/** The folder of the tree to which an event belongs. */
+export function folderAt(target: EventTarget | null): { row: Element; path: string } | null {
+  const row = target instanceof Element ? target.closest('.folder-row') : null;
+  const path = row?.querySelector<HTMLElement>('[data-folder-path]')?.dataset.folderPath;
+  return row && path ? { row, path } : null;
 }

@@ -4,12 +4,13 @@ import type { Browser } from 'playwright-core';
 
 /** The browser frees what it held for a test tool within this time. */
 const FREEING_MS = 12_000;
+/** Without an argument: given the signal's name, `gc` collects the young objects only. */
 const COLLECT_ON_SIGNAL = `
   import { setFlagsFromString } from 'node:v8';
   import { runInNewContext } from 'node:vm';
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc');
-  process.on('SIGUSR2', collect);`;
+  process.on('SIGUSR2', () => collect());`;
 
 /** The environment of a program whose own memory is to be measured. */
 export const measurable = {

@@ -10,8 +10,8 @@ const ALIASES = {
   'the netherlands': 'Netherlands',
 };
 
-/** Names that the table has replaced or keeps only in a long form. */
-const FORMER_AND_SHORT_NAMES = {
+/** Names that the table has replaced or writes otherwise, and regions that bear another country's name. */
+const FURTHER_NAMES = {
   turkey: 'Türkiye',
   'czech republic': 'Czechia',
   'hong kong': 'Hong Kong SAR China',
@@ -28,15 +28,31 @@ const FORMER_AND_SHORT_NAMES = {
   palestine: 'Palestinian Territories',
   palestina: 'Palestinian Territories',
   palastina: 'Palestinian Territories',
+  bonaire: 'Caribbean Netherlands',
+  'saint helena': 'St. Helena',
+  'saint kitts and nevis': 'St. Kitts & Nevis',
+  'saint pierre and miquelon': 'St. Pierre & Miquelon',
+  'saint vincent and the grenadines': 'St. Vincent & Grenadines',
+  'south georgia and the south sandwich islands': 'South Georgia & South Sandwich Islands',
+  'new jersey': 'United States',
+  'new mexico': 'United States',
+  'northern ireland': 'United Kingdom',
 };
+
+/** Iceland in German, but "Long Island" lies elsewhere: it is a country only where it stands alone. */
+const ISLAND = 'island';
 
 /** Enough for the texts of a large library; a full memory starts anew. */
 const REMEMBERED_ANSWERS = 50_000;
 
 /** Folded name, in any of the languages, to English name. */
 const countryByName = nameTable();
+const englishNames = new Set([...(countryNames[0] ?? []).map(folded), ...Object.keys(ALIASES)]);
 const rankByName = new Map(
-  [...countryByName.keys()].sort((a, b) => b.length - a.length).map((name, rank) => [name, rank]),
+  [...countryByName.keys()]
+    .filter((name) => name !== ISLAND)
+    .sort((a, b) => b.length - a.length)
+    .map((name, rank) => [name, rank]),
 );
 const longestNameInWords = Math.max(...[...countryByName.keys()].map((name) => name.split(' ').length));
 const answers = new Map<string, string>();
@@ -56,12 +72,13 @@ export function countryFromLocation(location: string | null | undefined): string
   return country;
 }
 
-/** The first part between commas, semicolons or bars that is exactly a country. */
+/**
+ * The first part between commas, semicolons or bars that is exactly a country. English names go first:
+ * Granada and Salvador are towns, and countries in other languages.
+ */
 function namedPart(location: string): string | undefined {
-  return location
-    .split(/[,;|]/)
-    .map(folded)
-    .find((part) => countryByName.has(part));
+  const parts = location.split(/[,;|]/).map(folded);
+  return parts.find((part) => englishNames.has(part)) ?? parts.find((part) => countryByName.has(part));
 }
 
 /** The longest country name that occurs in the text as whole words. */
@@ -99,7 +116,7 @@ function nameTable(): Map<string, string> {
     for (const [country, name] of names.entries()) table.set(folded(name), englishNames[country] ?? '');
   }
   for (const [name, country] of Object.entries(ALIASES)) table.set(name, country);
-  for (const [name, country] of Object.entries(FORMER_AND_SHORT_NAMES)) {
+  for (const [name, country] of Object.entries(FURTHER_NAMES)) {
     if (!table.has(name)) table.set(name, country);
   }
   return table;

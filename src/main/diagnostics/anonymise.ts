@@ -5,14 +5,15 @@ const mediaEnding = /\.(jpe?g|png|tiff?|eps|ai|svg|mp4|mov|m4v|zip|part)\b/i;
 // The lengths are those that addresses and file names can have: without them long text takes seconds.
 const rules: { where?: RegExp; what: RegExp; replacement: string }[] = [
   { where: /@/, what: /\b[\w.+-]{1,64}@[\w.-]{1,255}\.[A-Za-z]{2,}\b/g, replacement: '[email]' },
-  { where: /:\/\//, what: /\bhttps?:\/\/[^\s"'<>]+/gi, replacement: '[url]' },
+  { where: /:\/\//, what: /https?:\/\/[^\s"'<>]+/gi, replacement: '[url]' },
   // A blank belongs to a Windows path while another backslash follows on the same line.
   { what: /\b[A-Za-z]:\\(?:[^\s"'<>:]|[^\S\n]+(?=[^"'<>:\n]*\\))*/g, replacement: '[path]' },
   { what: /\/(?:Users|home|Volumes|var|private|tmp|mnt|media)\/[^:"'<>\n]*/g, replacement: '[path]' },
   { what: /\b\d{1,3}(?:\.\d{1,3}){3}\b/g, replacement: '[address]' },
   {
     where: mediaEnding,
-    what: /\b[^\s"'<>/\\:]{1,255}\.(?:jpe?g|png|tiff?|eps|ai|svg|mp4|mov|m4v|zip|part)\b/gi,
+    // A name begins with a letter of any alphabet, which \b does not know.
+    what: /(?<![\p{L}\p{N}_])[\p{L}\p{N}_][^\s"'<>/\\:]{0,254}\.(?:jpe?g|png|tiff?|eps|ai|svg|mp4|mov|m4v|zip|part)\b/giu,
     replacement: '[asset]',
   },
 ];

@@ -5,6 +5,7 @@ test.each([
   ['Authorization: Bearer abcdefgh12345', 'Authorization: Bearer [redacted]'],
   ['Basic abcdefg', 'Basic abcdefg'],
   ['ftp://anna:secret@ftp.example/in', 'ftp://[redacted]:[redacted]@ftp.example/in'],
+  ['url_ftp://anna@mail.example:secret@ftp.example', 'url_ftp://[redacted]:[redacted]@ftp.example'],
   ['https://a.example/?page=2&token=abc&size=3', 'https://a.example/?page=2&token=[redacted]&size=3'],
   ['monkey=banana', 'monkey=banana'],
   ['sk-abcdefghijklmnop1234', '[redacted]'],

@@ -11,7 +11,8 @@ const textRules: [RegExp, string][] = [
     `$1$2=${REDACTED}`,
   ],
 ];
-const addressCredentials = /\b([a-z][a-z0-9+.-]{0,40}:\/\/)[^/\s:@]+:[^@\s/]+@/gi;
+/** The user's name may be an e-mail address, as many agencies' accounts have it. */
+const addressCredentials = /([a-z][a-z0-9+.-]{0,40}:\/\/)[^/\s:]+:[^@\s/]+@/gi;
 
 /** The text without credentials; file names and paths stay. */
 export function redactText(text: unknown): string {

@@ -22,6 +22,7 @@ test('a failed attempt is kept with its first event and the newest 159', () => {
 
 test.each([
   ['other.jpg failed', '[asset] failed'],
+  ['cannot send Ярмарка.jpg and 海.png', 'cannot send [asset] and [asset]'],
   ['at https://x.example/a?b now', 'at [url] now'],
   ['C:\\Users\\Two Words\\Pictures\\x.dat gone', '[path] gone'],
   ['/home/anna/My Photos/a b: denied', '[path]: denied'],

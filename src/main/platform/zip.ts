@@ -57,9 +57,12 @@ async function describe(path: string): Promise<Entry> {
   if (!file.isFile() || file.size > MAX_32) throw new Error(TOO_LARGE);
   const name = Buffer.from(basename(path), 'utf8');
   if (name.length > 0xffff) throw new Error('A ZIP entry filename is too long.');
-  let crc = 0;
-  for await (const chunk of createReadStream(path)) crc = crc32(chunk, crc);
-  return { name, size: file.size, crc, ...dosTime(file.mtime) };
+  let [size, crc] = [0, 0];
+  for await (const chunk of createReadStream(path)) {
+    size += chunk.length;
+    crc = crc32(chunk, crc);
+  }
+  return { name, size, crc, ...dosTime(file.mtime) };
 }
 
 async function copy(path: string, output: FileHandle, expectedCrc: number): Promise<void> {

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   rmSync,
   statSync,
   utimesSync,
@@ -125,22 +126,19 @@ test("a camera's embedded picture is there at once, upright", async () => {
 
 test('one playback copy serves all who wait, each with its own progress', async () => {
   const source = at('master.mov');
-  const pattern = ['-f', 'lavfi', '-i', 'testsrc=s=2048x1200:d=0.5'];
-  execFileSync('ffmpeg', ['-v', 'error', ...pattern, '-c:v', 'prores', source]);
+  const pattern = ['-f', 'lavfi', '-i', 'testsrc=s=2048x1200:d=0.5', '-f', 'lavfi', '-i', 'sine=d=0.5'];
+  const tracks = ['-map', '0', '-map', '1', '-map', '1', '-c:v', 'prores', '-c:a', 'pcm_s16le'];
+  execFileSync('ffmpeg', ['-v', 'error', ...pattern, ...tracks, source]);
+  // A second sound track of a codec that nobody knows.
+  writeFileSync(source, readFileSync(source, 'latin1').replace(/sowt(?!.*sowt)/s, 'apac'), 'latin1');
   const play = (id: string) => service.handlers.getVideoPlayback(caller, source, id);
   const [first, second] = await Promise.all([play('a'), play('b')]);
   expect(second).toBe(first);
-  const probe = [
-    '-v',
-    'error',
-    '-select_streams',
-    'v',
-    '-show_entries',
-    'stream=codec_name,width,height',
-    '-of',
-    'csv=p=0',
-  ];
-  expect(execFileSync('ffprobe', [...probe, fileURLToPath(first)], { encoding: 'utf8' }).trim()).toBe('h264,1920,1124');
+  const probe = ['-v', 'error', '-show_entries', 'stream=codec_name,width,height', '-of', 'csv=p=0'];
+  const streams = execFileSync('ffprobe', [...probe, fileURLToPath(first)], { encoding: 'utf8' })
+    .trim()
+    .split('\n');
+  expect(streams).toEqual(['h264,1920,1124', 'aac']);
   const ready = (desktop.control.windows[0]?.sent ?? []).filter(
     ({ args: [progress] }) => (progress as { phase?: string })?.phase === 'ready',
   );

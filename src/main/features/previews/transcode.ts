@@ -74,7 +74,8 @@ function conversionArguments(path: string, outputPath: string): string[] {
   const size = "scale=w='min(1920,iw)':h='min(1920,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2";
   return [
     ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', path],
-    ...['-map', '0:v:0', '-map', '0:a?', '-sn', '-dn', '-vf', size],
+    // Only usable sound (u): phones add a spatial track of a codec that FFmpeg does not know.
+    ...['-map', '0:v:0', '-map', '0:a:u?', '-sn', '-dn', '-vf', size],
     ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23', '-pix_fmt', 'yuv420p'],
     ...['-c:a', 'aac', '-b:a', '128k', '-movflags', '+faststart', '-progress', 'pipe:1', '-nostats', outputPath],
   ];

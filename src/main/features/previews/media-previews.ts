@@ -62,6 +62,7 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
       const job =
         jobs.get(key) ??
         startJob(key, { path: shown, listedAs: path, state, maxPixels, pipeline, epsBasedAi, cached, trace });
+      queue.pump();
       return await resultOrAbort(job, options.signal);
     } finally {
       release();

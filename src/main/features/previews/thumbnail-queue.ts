@@ -15,6 +15,8 @@ export interface ThumbnailQueue {
   add(job: ThumbnailJob): Promise<string | null>;
   /** The order in which the page wants pictures; unlisted files come last. */
   setPriorityOrder(paths: string[]): void;
+  /** To be called when somebody has begun to wait for a job that was queued before: it may start at once now. */
+  pump(): void;
   hasInteractive(): boolean;
   counts(): { active: number; queued: number };
 }
@@ -64,6 +66,7 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
       order = new Map(paths.map((path, position) => [path, position]));
       pump();
     },
+    pump,
     hasInteractive: () => queued.some((job) => job.isInteractive()),
     counts: () => ({ active, queued: queued.length }),
   };

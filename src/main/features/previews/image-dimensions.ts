@@ -15,10 +15,11 @@ export async function imageDimensions(path: string): Promise<ImageDimensions> {
   const extension = extensionOf(path);
   if (extension === '.eps') return epsDimensions(path);
   if (extension === '.ai') return illustratorDimensions(path);
-  const { width, height, orientation = 1, space = '' } = await sharp(path, { failOn: 'none' }).metadata();
+  const image = sharp(path, { failOn: 'none', limitInputPixels: false });
+  const { format, width, height, orientation = 1, space = '' } = await image.metadata();
   if (!width || !height) return {};
-  // A HEIC header already tells the size after rotation.
-  if (extension === '.heic') return { width, height };
+  // A HEIC header already tells the size after rotation. Phones also give JPEGs this name.
+  if (format === 'heif') return { width, height };
   const colorSpace = colorSpaces[space.toLowerCase()];
   const size = orientation >= 5 ? { width: height, height: width } : { width, height };
   return colorSpace ? { ...size, colorSpace } : size;

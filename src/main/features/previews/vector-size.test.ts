@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -15,6 +15,7 @@ test.each([
   ['d.ai', '%!PS-Adobe-3.1\n%%BoundingBox: 0 0 70 80\n', [70, 80]],
   ['e.ai', '%PDF-1.5\n<</MediaBox[0 0 595.28 841.89]>>', [596, 842]],
   ['f.ai', 'nothing known', []],
+  ['panorama.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="30000" height="20000"/>', [30000, 20000]],
 ])('%s names its size', async (name, content, expected) => {
   writeFileSync(join(folder, name), content);
   const { width, height } = await imageDimensions(join(folder, name));
@@ -25,7 +26,9 @@ test('photos are measured upright, and heavy ones are told', async () => {
   const create = { width: 400, height: 300, channels: 3 as const, background: '#88aacc' };
   const photo = join(folder, 'turned.jpg');
   await sharp({ create }).withMetadata({ orientation: 6 }).toFile(photo);
-  expect(await imageDimensions(photo)).toEqual({ width: 300, height: 400, colorSpace: 'sRGB' });
+  copyFileSync(photo, join(folder, 'really a jpeg.heic'));
+  for (const name of ['turned.jpg', 'really a jpeg.heic'])
+    expect(await imageDimensions(join(folder, name))).toEqual({ width: 300, height: 400, colorSpace: 'sRGB' });
   expect(await imageWorkload(photo)).toEqual({ isImage: true, large: false });
   const broken = join(folder, 'broken.png');
   writeFileSync(broken, 'no picture');

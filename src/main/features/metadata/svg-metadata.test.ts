@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { chmodSync, readdirSync, readFileSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createMediaFolder, tagsOf } from './media.fixture.ts';
@@ -60,7 +60,8 @@ test.each([
 ])('a file in %s keeps its encoding, its times and its link', async (name, bytes) => {
   const file = join(folder, `${name}.svg`);
   const link = join(folder, `${name} link.svg`);
-  writeFileSync(file, bytes, { mode: 0o640 });
+  writeFileSync(file, bytes);
+  chmodSync(file, 0o662);
   utimesSync(file, 1_600_000_000.125, 1_600_000_000.125);
   symlinkSync(file, link);
   await writeSvgMetadata(link, metadata);
@@ -70,7 +71,7 @@ test.each([
   const inserted = written.length - bytes.length;
   const start = written.findIndex((byte, index) => byte !== bytes[index]);
   expect(Buffer.concat([written.subarray(0, start), written.subarray(start + inserted)])).toEqual(bytes);
-  expect(statSync(file)).toMatchObject({ mtimeMs: 1_600_000_000_125, mode: 0o100640 });
+  expect(statSync(file)).toMatchObject({ mtimeMs: 1_600_000_000_125, mode: 0o100662 });
   if (name.startsWith('UTF-8')) {
     expect(tagsOf(file)).toMatchObject({
       'XMP-dc:Title': 'Sea & <sun>',

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, realpath, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { chmod, readFile, realpath, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { AssetMetadata } from '../../../shared/records/asset.ts';
 import { decodeSvg, encodeSvg } from './svg-bytes.ts';
@@ -17,7 +17,10 @@ export async function writeSvgMetadata(path: string, metadata: AssetMetadata): P
   const changed = encodeSvg({ ...svg, text: updateSvgXml(svg.text, metadata) });
   const temporary = join(dirname(file), `${temporaryStart(file)}${randomUUID()}.tmp`);
   try {
-    await writeFile(temporary, changed, { mode: before.mode & 0o777, flag: 'wx', flush: true });
+    const mode = before.mode & 0o777;
+    await writeFile(temporary, changed, { mode, flag: 'wx', flush: true });
+    // The user's mask has taken rights away that others have had in the file.
+    await chmod(temporary, mode);
     await rename(temporary, file);
     await utimes(file, before.atimeMs / 1000, before.mtimeMs / 1000);
   } catch (error) {

@@ -81,8 +81,9 @@ async function createEmbeddedPlaceholder(path: string, target: string): Promise<
 }
 
 async function readEmbeddedThumbnail(path: string): Promise<Buffer | null> {
+  const head = await readHead(path, HEAD_BYTES);
   try {
-    const { Thumbnail } = ExifReader.load(await readHead(path, HEAD_BYTES), { expanded: true, includeUnknown: false });
+    const { Thumbnail } = ExifReader.load(head, { expanded: true, includeUnknown: false });
     return Thumbnail?.image ? Buffer.from(Thumbnail.image as ArrayBuffer) : null;
   } catch {
     return null;

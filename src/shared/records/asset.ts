@@ -84,7 +84,8 @@ export interface AgencyDeliveryDetails {
 /** An asset's delivery record; both maps are keyed by agency name. */
 export interface DeliveryState {
   metadataReady?: boolean;
-  agencies?: Record<string, DeliveryStatus>;
+  /** Replaced whole when a status changes: that is how the pages notice it. */
+  agencies?: Readonly<Record<string, DeliveryStatus>>;
   agencyMetadata?: Record<string, Partial<AgencyDeliveryDetails>>;
 }
 

@@ -78,9 +78,11 @@ test('changed statuses are saved once, and never before the asset’s details ar
   expect(saveAssetState).toHaveBeenCalledOnce();
 });
 
-test('new metadata counts at once, within the same pass', () => {
+test('new metadata and a released status count at once, within the same pass', () => {
   const { rules } = setUp();
-  const asset = photo();
+  const asset = photo({}, { Shutterstock: 'Rejected' });
+  expect(rules.agencyDeliveryStatus(asset, 'Shutterstock')).toBe('Rejected');
+  rules.getDeliveryState(asset).agencies = { Shutterstock: 'Metadata' };
   expect(rules.agencyDeliveryStatus(asset, 'Shutterstock')).toBe('To upload');
   asset.metadata = { ...asset.metadata, title: '' };
   expect(rules.agencyDeliveryStatus(asset, 'Shutterstock')).toBe('Metadata');

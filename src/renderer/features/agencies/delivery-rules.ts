@@ -92,19 +92,16 @@ export function createDeliveryRules(
     if (known && derived.has(asset)) return known;
     const state = known ?? delivery.deliveryStates[assetKey(asset)] ?? {};
     asset.delivery = state;
-    state.agencies ??= {};
+    const { agencies = {} } = state;
     const isReady = isMetadataReady(asset);
     state.metadataReady = isReady;
-    let hasChanged = false;
-    for (const agency of agencyNames) {
-      if (STANDING.has(state.agencies[agency])) continue;
-      const status = pendingStatus(asset, agency, isReady);
-      if (state.agencies[agency] === status) continue;
-      state.agencies[agency] = status;
-      hasChanged = true;
-    }
+    const changes = agencyNames
+      .filter((agency) => !STANDING.has(agencies[agency]))
+      .map((agency) => [agency, pendingStatus(asset, agency, isReady)] as const)
+      .filter(([agency, status]) => agencies[agency] !== status);
+    state.agencies = changes.length > 0 ? { ...agencies, ...Object.fromEntries(changes) } : agencies;
     derived.add(asset);
-    saver.note(asset, hasChanged);
+    saver.note(asset, changes.length > 0);
     return state;
   }
 
@@ -170,22 +167,19 @@ function storedDeliveryStates(): Record<string, DeliveryState> {
 
 /**
  * Remembers which assets were derived in the running pass: drawing or filtering a folder asks once for
- * each agency of each asset. A new metadata or delivery record is derived anew; the pass ends with the
- * page's current task.
+ * each agency of each asset. New metadata or statuses are derived anew; the pass ends with the page's
+ * current task.
  */
 function createPassMemory() {
-  const seen = new Map<AssetRecord, Pick<AssetRecord, 'metadata' | 'delivery'>>();
+  const seen = new Map<AssetRecord, { metadata: unknown; agencies: unknown }>();
   return {
     has(asset: AssetRecord): boolean {
       const known = seen.get(asset);
-      return known !== undefined && known.metadata === asset.metadata && known.delivery === asset.delivery;
+      return known !== undefined && known.metadata === asset.metadata && known.agencies === asset.delivery?.agencies;
     },
     add(asset: AssetRecord): void {
       if (seen.size === 0) queueMicrotask(() => seen.clear());
-      seen.set(asset, {
-        ...(asset.metadata && { metadata: asset.metadata }),
-        ...(asset.delivery && { delivery: asset.delivery }),
-      });
+      seen.set(asset, { metadata: asset.metadata, agencies: asset.delivery?.agencies });
     },
   };
 }

@@ -1,6 +1,6 @@
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { isLanguage, isTheme, languages, themes } from './appearance.ts';
+import { isLanguage, isTheme, languages, type Theme, themes } from './appearance.ts';
 
 export interface AppearanceChoices {
   themeSelect: HTMLSelectElement;
@@ -24,11 +24,15 @@ export function createAppearanceCards(page: HTMLElement | null): AppearanceChoic
       settingCard(ui('Language'), ui('Select the language for the application interface.'), languageSelect),
     );
 
-  function applyTheme(value: unknown): void {
+  function showTheme(value: unknown): Theme {
     const theme = isTheme(value) ? value : 'light';
     document.documentElement.setAttribute('color-theme', theme);
     themeSelect.value = theme;
-    localStorage.setItem('ferlane.theme', theme);
+    return theme;
+  }
+
+  function applyTheme(value: unknown): void {
+    localStorage.setItem('ferlane.theme', showTheme(value));
   }
 
   function applyLanguage(value: unknown): void {
@@ -41,6 +45,10 @@ export function createAppearanceCards(page: HTMLElement | null): AppearanceChoic
   applyTheme(localStorage.getItem('ferlane.theme'));
   applyLanguage(localStorage.getItem('ferlane.language'));
   themeSelect.addEventListener('change', () => applyTheme(themeSelect.value));
+  // The detached inspector looks like the workspace.
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === 'ferlane.theme') showTheme(newValue);
+  });
   languageSelect.addEventListener('change', () => applyLanguage(languageSelect.value));
   return { themeSelect, languageSelect, applyTheme, applyLanguage };
 }

@@ -85,6 +85,13 @@ test('a choice made while the stored one is being read stands', async () => {
   expect(preferences.get('ui.theme')).toBe('neon');
 });
 
+test('a theme chosen in one window is shown in the other', () => {
+  const { layout, preferences } = open();
+  window.dispatchEvent(new StorageEvent('storage', { key: 'ferlane.theme', newValue: 'monokai' }));
+  expect([root.getAttribute('color-theme'), layout.themeSelect.value]).toEqual(['monokai', 'monokai']);
+  expect(preferences.has('ui.theme')).toBe(false);
+});
+
 test('a page of the sidebar replaces the library until a folder is clicked', () => {
   const { shell } = open();
   byId('to-credits').click();

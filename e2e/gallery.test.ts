@@ -13,6 +13,8 @@ const ODD_NAMES = [
   '100% #1 🌄.jpg',
   'scan.tiff',
 ];
+/** Its conversion takes longer than any test. */
+const CONVERTED = 'converted.mov';
 let stage: Stage;
 
 beforeAll(async () => {
@@ -35,13 +37,17 @@ beforeAll(async () => {
     };
   };
   const more = [...ODD_NAMES, ...Array.from({ length: 3000 }, (_, index) => `photo_${index}.jpg`)].map(copy);
-  const all = [...assets, ...more];
+  const film = assets.find(({ isVideo }) => isVideo) as AssetRecord;
+  const path = `${folder.path}/${CONVERTED}`;
+  const converted = { ...film, id: path, path, name: CONVERTED, type: 'MOV', technical: { codec: 'prores' } };
+  const all = [...assets, converted, ...more];
   const picture = (path: string) => photos.find((photo) => photo.path === path)?.url ?? photos[0]?.url ?? null;
   stage = await openStage({
     answers: {
       loadDirectory: (directory) => ({ directory, folders: [], assets: all }),
       getThumbnail: picture,
       getDisplayPreview: picture,
+      getVideoPlayback: () => new Promise(() => {}),
     },
   });
 });
@@ -63,6 +69,18 @@ test('a film goes on playing while the gallery around it is searched and shown a
   await view('List view');
   await view('Straight-row grid view');
   expect(await player?.evaluate((video: HTMLVideoElement) => [video.isConnected, video.paused])).toEqual([true, false]);
+});
+
+test('a film that must be converted first says so in the middle of its card', async () => {
+  await search('mov');
+  await card(CONVERTED).getByRole('button').click();
+  const middleOf = async (selector: string) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await card(CONVERTED).locator(selector).boundingBox()) ?? {};
+    return [x + width / 2, y + height / 2].map(Math.round);
+  };
+  expect(await card(CONVERTED).textContent()).toContain('Preparing compatible playback…');
+  expect(await middleOf('.video-playback-status')).toEqual(await middleOf('.asset-media'));
+  await search('');
 });
 
 test('assets with any name can be chosen and looked at, also when the page cannot decode them itself', async () => {

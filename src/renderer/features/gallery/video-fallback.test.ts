@@ -1,8 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
 import { assetNamed, openGallery } from './test-gallery.ts';
+import { releaseVideo } from './video-fallback.ts';
+
+type Opened = ReturnType<typeof openVideo>;
 
 const film = assetNamed('film.mov', { technical: { codec: 'ProRes 422' } });
+const other = assetNamed('other.mov');
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -39,6 +43,18 @@ test('A video that the browser stops because it cannot play it goes on with its 
   await vi.waitFor(() => expect(play).toHaveBeenCalledOnce());
 });
 
+test('A player that goes back from the copy to the file gets the copy again', async () => {
+  const convert = vi.fn(async () => 'file:///copy.mp4');
+  const { gallery, video, status } = openVideo(convert);
+  await gallery.startVideoProxyFallback(video, film);
+  video.dispatchEvent(new Event('error'));
+  expect([status(), convert.mock.calls.length]).toEqual(['Playback copy could not be opened', 1]);
+  Object.assign(video.dataset, { usingProxy: 'false', proxyAttempted: 'false' });
+  gallery.enableVideoProxyFallback(video, film);
+  video.dispatchEvent(new Event('error'));
+  expect(convert).toHaveBeenCalledTimes(2);
+});
+
 test('A failed conversion is told once and not tried again', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const convert = vi.fn(async () => {
@@ -51,12 +67,16 @@ test('A failed conversion is told once and not tried again', async () => {
   expect(convert).toHaveBeenCalledTimes(1);
 });
 
-test('An answer for a video that shows another file by now is dropped', async () => {
+test.each([
+  { now: 'another film', show: ({ gallery, video }: Opened) => gallery.enableVideoProxyFallback(video, other) },
+  { now: 'nothing', show: ({ video }: Opened) => releaseVideo(video) },
+])('A copy that arrives when the player shows $now is dropped, with its message', async ({ show }) => {
   let answer = (_: string) => {};
-  const { gallery, video } = openVideo(() => new Promise((resolve) => (answer = resolve)));
-  const switching = gallery.startVideoProxyFallback(video, film);
-  gallery.enableVideoProxyFallback(video, assetNamed('other.mov'));
+  const opened = openVideo(() => new Promise((resolve) => (answer = resolve)));
+  const switching = opened.gallery.startVideoProxyFallback(opened.video, film);
+  show(opened);
+  expect(opened.status()).toBeNull();
   answer('file:///copy.mp4');
   await switching;
-  expect(video.hasAttribute('src')).toBe(false);
+  expect(opened.video.hasAttribute('src')).toBe(false);
 });

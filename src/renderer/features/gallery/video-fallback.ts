@@ -20,7 +20,8 @@ export function createVideoFallback(
     video.ferlanePlaybackEvents?.abort();
     const events = new AbortController();
     video.ferlanePlaybackEvents = events;
-    Object.assign(video.dataset, { fallbackBoundPath: asset.path, proxyRequestId: '' });
+    setVideoProxyStatus(video, '');
+    Object.assign(video.dataset, { fallbackBoundPath: asset.path, proxyRequestId: '', wantsPlay: 'false' });
     delete video.dataset.proxyPauseRequested;
     if (asset.unavailable) {
       hideMissingVideo(video, asset);
@@ -107,6 +108,17 @@ export function createVideoFallback(
   };
 }
 
+/** Takes the video out of the player: whatever plays or prepares it would hold on to its file. */
+export function releaseVideo(video: FallbackVideo): void {
+  video.ferlanePlaybackEvents?.abort();
+  Object.assign(video.dataset, { fallbackBoundPath: '', proxyRequestId: '' });
+  video.onerror = null;
+  setVideoProxyStatus(video, '');
+  video.pause();
+  video.removeAttribute('src');
+  video.load();
+}
+
 /** Shows a message over the video; an empty one takes it away. */
 export function setVideoProxyStatus(video: HTMLVideoElement, message: string): void {
   const host = video.parentElement;
@@ -131,7 +143,6 @@ function clearStatus(video: HTMLVideoElement): void {
 async function playCopy(video: HTMLVideoElement, url: string): Promise<void> {
   const wantsPlay = video.dataset.wantsPlay === 'true';
   Object.assign(video.dataset, { usingProxy: 'true', proxyAttempted: 'false' });
-  video.onerror = () => setVideoProxyStatus(video, ui('Playback copy could not be opened'));
   video.addEventListener('loadeddata', () => setVideoProxyStatus(video, ''), { once: true });
   video.preload = 'metadata';
   video.src = url;

@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { imageUrl, isEpsAsset } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
+import { releaseVideo } from '../gallery/video-fallback.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
 
 const POSTER_SIZE = 960;
@@ -86,13 +87,11 @@ function createVideo(wrap: HTMLElement): HTMLVideoElement {
   return video;
 }
 
-/** Without its source the file is released. */
 function unloadVideo(): void {
   const video = previewVideo();
-  if (!video) return;
-  video.pause();
+  if (!video || video.hidden) return;
+  releaseVideo(video);
   video.hidden = true;
   delete video.dataset.shownUrl;
-  video.removeAttribute('src');
   video.removeAttribute('poster');
 }

@@ -1,7 +1,7 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import type { GalleryController } from '../gallery/types.ts';
-import type { FallbackVideo } from '../gallery/video-fallback.ts';
+import { releaseVideo } from '../gallery/video-fallback.ts';
 
 /** The dialog in which the gallery shows one asset at full size. Closing it releases the file. */
 export function createOriginalViewer(
@@ -22,14 +22,4 @@ export function createOriginalViewer(
   });
   document.body.append(dialog);
   return dialog;
-}
-
-/** What plays and prepares the video holds on to it otherwise. */
-function releaseVideo(video: FallbackVideo): void {
-  video.ferlanePlaybackEvents?.abort();
-  video.dataset.proxyRequestId = '';
-  video.onerror = null;
-  video.pause();
-  video.removeAttribute('src');
-  video.load();
 }

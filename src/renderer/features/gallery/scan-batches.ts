@@ -23,14 +23,15 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
   const { scan, selection, workspace, paging } = state;
   let positions = new Map<AssetKey, number>();
   let indexedList: AssetRecord[] | null = null;
-  let seenReplaced = { scan: '', paths: new Set<string>() };
+  /** The scan that sent the last batch, and the replaced files it has told of. */
+  let newest = { scan: '', replaced: new Set<string>() };
   let pending: Pending = { added: 0, hasNewSelection: false, isFirst: false };
   let timer: ReturnType<typeof setTimeout> | null = null;
   let notBefore = 0;
 
   function take({ directory, requestId, assets }: ScanBatch): void {
     if (!scan.scanHasVisibleAssets) begin(directory);
-    if (seenReplaced.scan !== requestId) seenReplaced = { scan: requestId, paths: new Set() };
+    if (newest.scan !== requestId) newest = { scan: requestId, replaced: new Set() };
     for (const asset of assets) takeAsset(asset);
     if (deps.applyPendingInspectorSelection() || deps.restoreDetachedInspectorSelection()) {
       pending.hasNewSelection = true;
@@ -74,8 +75,8 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
 
   /** Another file stands at a known path: nothing that was said about the old one counts any more. */
   function forgetReplaced({ path, id }: AssetRecord): void {
-    if (seenReplaced.paths.has(path)) return;
-    seenReplaced.paths.add(path);
+    if (newest.replaced.has(path)) return;
+    newest.replaced.add(path);
     scan.changedPaths.delete(path);
     const states = state.delivery.deliveryStates;
     const key = path || id;
@@ -98,6 +99,8 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
   function update(): void {
     if (timer) clearTimeout(timer);
     timer = null;
+    // Another folder is being opened by now.
+    if (newest.scan !== scan.activeScanRequest) return;
     const start = performance.now();
     const { added, hasNewSelection, isFirst } = pending;
     pending = { added: 0, hasNewSelection: false, isFirst: false };

@@ -132,6 +132,26 @@ test('A finished scan has its thumbnails made in the background; a failed one sa
   expect(state.scan.scanComplete).toBe(true);
 });
 
+test('What still waits of one scan never shows up in the next folder, nor over a failure', () => {
+  vi.useFakeTimers();
+  let time = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += 10));
+  const failed = openScan();
+  for (const name of ['a.jpg', 'b.jpg']) failed.found([assetNamed(name)]);
+  failed.progress('failed');
+  vi.advanceTimersByTime(1000);
+  expect([failed.header(), failed.names()]).toEqual(['Unable to load folder', ['a.jpg', 'b.jpg']]);
+
+  const left = openScan();
+  for (const name of ['a.jpg', 'b.jpg']) left.found([assetNamed(name)]);
+  left.state.scan.activeScanRequest = '2';
+  left.grid.replaceChildren();
+  vi.advanceTimersByTime(1000);
+  expect(left.names()).toEqual([]);
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
 test('A video found to be silent loses its sound mark at once', () => {
   const { found, tell, cards } = openScan();
   found([assetNamed('film.mp4', { technical: { hasAudio: true } })]);

@@ -44,6 +44,7 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
 
   function fail(): void {
     finishScan();
+    batches.finish();
     deps.endFolderLoading();
     showFolderNotice(context, ui('Unable to load folder'));
     actions.renderGrid();

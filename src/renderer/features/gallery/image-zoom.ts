@@ -35,7 +35,8 @@ export function createImageZoom(dialog: HTMLElement, media: HTMLElement, image: 
   function zoomTo(wanted: number, x = centreOf(media).x, y = centreOf(media).y): void {
     const before = image.getBoundingClientRect();
     const [across, down] = [(x - before.left) / before.width, (y - before.top) / before.height];
-    scale = Math.min(LARGEST, Math.max(SMALLEST, wanted));
+    // A panorama or an icon may have been fitted beyond the usual limits.
+    scale = Math.min(Math.max(LARGEST, fitScale), Math.max(Math.min(SMALLEST, fitScale), wanted));
     show();
     const after = image.getBoundingClientRect();
     media.scrollBy(after.left + across * after.width - x, after.top + down * after.height - y);

@@ -4,11 +4,11 @@ import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import { assetNamed, openGallery } from './test-gallery.ts';
 
 /** Opens the viewer on a file; an area of 1500 × 900 and the picture's true size are told. */
-function view(name: string, answers: Partial<WorkspaceApi> = {}) {
+function view(name: string, answers: Partial<WorkspaceApi> = {}, [width, height]: number[] = [6000, 4000]) {
   const page = openGallery([assetNamed(name)], answers);
   page.gallery.openOriginalAsset();
   const image = page.find<HTMLImageElement>('dialog img');
-  Object.defineProperties(image, { naturalWidth: { value: 6000 }, naturalHeight: { value: 4000 } });
+  Object.defineProperties(image, { naturalWidth: { value: width }, naturalHeight: { value: height } });
   Object.defineProperties(image.parentElement, { clientWidth: { value: 1500 }, clientHeight: { value: 900 } });
   const press = (label: string) =>
     [...document.querySelectorAll<HTMLElement>('dialog button')]
@@ -31,6 +31,16 @@ test('A photo opens fitted, zooms in steps and finds back', () => {
   expect(level()).toBe('23%');
   press('Close original view');
   expect(find<HTMLDialogElement>('dialog').open).toBe(false);
+});
+
+test.each([
+  { what: 'panorama', size: [30_000, 2000], button: 'Zoom out', fitted: '5%' },
+  { what: 'icon', size: [100, 50], button: 'Zoom in', fitted: '1500%' },
+])('“$button” does nothing to a fitted $what beyond the limits', ({ size, button, fitted }) => {
+  const { image, press, level } = view('a.png', {}, size);
+  image.dispatchEvent(new Event('load'));
+  press(button);
+  expect(level()).toBe(fitted);
 });
 
 test.each([

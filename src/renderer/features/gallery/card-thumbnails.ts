@@ -92,10 +92,12 @@ export function createCardThumbnails(
 
   const isRequested = (card: Element) => {
     const [image, asset] = pictureOf(card);
-    return !image || requested.get(image) === asset;
+    if (!image) return true;
+    const isLargeEnough = Number(image.dataset.requestedPixels) >= wantedTier(image, card as HTMLElement);
+    return requested.get(image) === asset && isLargeEnough;
   };
 
-  /** After a rendering: cards that stayed may stand for another version of their file now. */
+  /** After a rendering: cards that stayed may have grown, or stand for another version of their file. */
   function requestNearbyAgain(): void {
     for (const card of near) {
       if (!card.isConnected) near.delete(card);

@@ -14,12 +14,15 @@ afterEach(() => {
 const photos = (count: number) => Array.from({ length: count }, (_, index) => assetNamed(`photo_${index}.jpg`));
 
 test('A page holds a hundred assets, or as many as it takes to show the active one', () => {
-  const { state, context, cards } = openGallery(photos(300));
+  const { state, context, cards, find } = openGallery(photos(400));
   context.actions.renderGrid();
   expect(cards()).toHaveLength(100);
   state.selection.index = assetIndex(249);
   context.actions.renderGrid();
   expect(cards()).toHaveLength(250);
+  find('.asset-load-more button').click();
+  vi.advanceTimersByTime(350);
+  expect(cards()).toHaveLength(350);
 });
 
 test('Cards stay with their assets when the list is sorted anew, renamed or shortened', () => {
@@ -114,6 +117,19 @@ test('Every card gets its picture, also one that takes the place of a player', a
   for (const card of cards()) card.querySelector<HTMLElement>('.video-play')?.click();
   await vi.advanceTimersByTimeAsync(100);
   expect(pictures()).toEqual(['file:///preview of /Photos/one.mp4', null]);
+});
+
+test('A card that a rendering has enlarged gets a sharper picture', async () => {
+  const getThumbnail = async (_: string, pixels?: number) => `file:///${pixels}.jpg`;
+  const { context, grid, find } = openGallery(photos(1), { getThumbnail });
+  const source = async () => {
+    context.actions.renderGrid();
+    await vi.advanceTimersByTimeAsync(100);
+    return find('.asset-card img').getAttribute('src');
+  };
+  expect(await source()).toBe('file:///480.jpg');
+  grid.style.setProperty('--thumb-size', '500px');
+  expect(await source()).toBe('file:///960.jpg');
 });
 
 test('The play button does not select, and another one gives the first card its picture back', () => {

@@ -40,6 +40,8 @@ export function createLoadMore(
 
   function loadNext(row: HTMLElement, label: HTMLElement, pageLength: number): void {
     if (paging.showMoreLoading) return;
+    // The active asset may have drawn the page out beyond its limit.
+    paging.visibleLimit = Math.max(paging.visibleLimit, pageLength);
     if (getVisibleAssets().length <= pageLength) {
       if (scan.scanComplete) {
         row.remove();

@@ -3,7 +3,8 @@ import { ui } from '../../runtime/text.ts';
 
 const UNKNOWN_RATIO = 1.5;
 const FLATTEST_RATIO = 5;
-const TALLEST_RATIO = 0.25;
+/** A narrower card could hardly be seen or hit. */
+export const TALLEST_RATIO = 0.25;
 
 /** Width divided by height, as a card shows it before its picture has arrived. */
 export function assetDisplayRatio({ technical = {} }: AssetRecord): number {

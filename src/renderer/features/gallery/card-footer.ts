@@ -6,7 +6,7 @@ import { ui } from '../../runtime/text.ts';
 import { formatListDuration } from './asset-texts.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 
-type FooterDependencies = Pick<GalleryDependencies, 'grid' | 'renderAgencyRibbon' | 'filenameRuleIssues'>;
+type FooterDependencies = Pick<GalleryDependencies, 'grid' | 'renderAgencyRibbon' | 'filenameWarning'>;
 
 const SHOWN_KEYWORDS = 10;
 
@@ -87,15 +87,9 @@ function fileFacts(deps: FooterDependencies, asset: AssetRecord): HTMLElement {
 }
 
 function fileName(deps: FooterDependencies, asset: AssetRecord): HTMLElement {
-  const issues = deps.filenameRuleIssues(asset);
   const name = element('span', { translate: 'no', title: asset.name }, asset.name);
-  if (issues.length === 0) return element('span', { className: 'asset-list-filename' }, name);
-  const warning = element(
-    'sup',
-    { title: issues.map(({ reason }) => reason).join(' '), role: 'img', 'aria-label': ui('Filename needs attention') },
-    '⚠',
-  );
-  return element('span', { className: 'asset-list-filename invalid' }, name, warning);
+  const warning = deps.filenameWarning(asset);
+  return element('span', { className: warning ? 'asset-list-filename invalid' : 'asset-list-filename' }, name, warning);
 }
 
 function filled(values: readonly (string | undefined)[]): string[] {

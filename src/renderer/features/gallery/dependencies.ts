@@ -14,12 +14,7 @@ export interface GalleryDependencies
     >,
     Pick<
       DeliveryRules,
-      | 'agencyDeliveryStatus'
-      | 'agencyDeliveryStatuses'
-      | 'filenameRuleIssues'
-      | 'filenameWarning'
-      | 'getAssetStatus'
-      | 'isAgencyIncluded'
+      'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'filenameWarning' | 'getAssetStatus' | 'isAgencyIncluded'
     >,
     Pick<Toasts, 'showMoveToast'> {
   $: Query;

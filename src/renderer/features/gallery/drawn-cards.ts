@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { assetDisplayRatio, assetTagText } from './asset-texts.ts';
+import { assetDisplayRatio, assetTagText, TALLEST_RATIO } from './asset-texts.ts';
 import { renderFooter } from './card-footer.ts';
 import { pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
@@ -25,9 +25,7 @@ export const cardKey = (asset: AssetRecord): string => asset.path || asset.id ||
 export type DrawnCards = ReturnType<typeof createDrawnCards>;
 
 /** Builds cards and keeps them true to their assets, touching only what differs. */
-export function createDrawnCards(
-  deps: Pick<GalleryDependencies, 'grid' | 'renderAgencyRibbon' | 'filenameRuleIssues'>,
-) {
+export function createDrawnCards(deps: Pick<GalleryDependencies, 'grid' | 'renderAgencyRibbon' | 'filenameWarning'>) {
   const cards = new WeakMap<Element, DrawnCard>();
   /** By asset, for the time when it has no card. */
   const learned = new Map<string, Shape>();
@@ -47,6 +45,7 @@ export function createDrawnCards(
       element('img', { decoding: 'async', draggable: false }),
       asset.isVideo && asset.path ? playButton(asset) : null,
       element('span', { className: 'asset-tag' }),
+      deps.filenameWarning(asset, 'over-picture'),
     );
     const card = element(
       'div',
@@ -105,7 +104,7 @@ export function createDrawnCards(
     learnRatio(card: Element, width: number, height: number): boolean {
       const drawn = cards.get(card);
       if (!drawn || !width || !height || isSameShape(drawn.ratio, width, height)) return false;
-      drawn.ratio = width / height;
+      drawn.ratio = Math.max(TALLEST_RATIO, width / height);
       learned.set(drawn.key, { told: drawn.told, ratio: drawn.ratio });
       return true;
     },

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { element } from '../../runtime/elements.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { showFolderNotice } from './folder-notice.ts';
 import { assetNamed, openGallery } from './test-gallery.ts';
@@ -152,6 +153,27 @@ test('A video has no play button while its file is missing', () => {
   state.assets.items = [assetNamed('film.mp4')];
   context.actions.renderGrid();
   expect(isHidden()).toBe(false);
+});
+
+test('A very tall picture still gets a card wide enough to be hit', () => {
+  const { gallery, cards } = openGallery([assetNamed('a.jpg')]);
+  gallery.renderGrid();
+  const [card] = cards() as [HTMLElement];
+  gallery.setCardMediaRatioBase(card, { naturalWidth: 48, naturalHeight: 480 } as HTMLImageElement);
+  expect(card.style.width).toBe('50px');
+});
+
+test('A file name that agencies refuse is marked on its card and in the showcase', () => {
+  const { deps, gallery, find } = openGallery([assetNamed('é.jpg'), assetNamed('a.jpg')]);
+  const sign = ({ name }: { name: string }) => (name === 'é.jpg' ? element('b', { className: 'sign' }) : null);
+  Object.assign(deps, { filenameWarning: sign });
+  gallery.renderGrid();
+  expect(find('.asset-card .sign').closest<HTMLElement>('.asset-card')?.title).toBe('é.jpg');
+  gallery.setViewModeBase(2);
+  expect(find('#showcase-hero .sign')).not.toBeNull();
+  find('.showcase-next').click();
+  gallery.renderGrid();
+  expect(find('#showcase-hero .sign')).toBeNull();
 });
 
 test('Names are shown as they are, whatever they contain', () => {

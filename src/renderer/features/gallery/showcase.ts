@@ -22,7 +22,7 @@ export type Showcase = ReturnType<typeof createShowcase>;
 /** One large asset above a filmstrip of all visible ones. Both stay in the page between renderings. */
 export function createShowcase(
   context: WorkspaceContext,
-  deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection' | 'syncInspectorSelectionUI'>,
+  deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection' | 'syncInspectorSelectionUI' | 'filenameWarning'>,
   thumbnails: Pick<
     CardThumbnails,
     'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'isObserved' | 'requestNearbyAgain'
@@ -115,7 +115,8 @@ export function createShowcase(
     if (node.dataset.assetKey === assetKey(asset) && box.firstChild) return;
     node.dataset.assetKey = assetKey(asset);
     const media = showcaseMedia(asset);
-    box.replaceChildren(media);
+    const warning = deps.filenameWarning(asset, 'over-picture');
+    box.replaceChildren(media, ...(warning ? [warning] : []));
     if (media instanceof HTMLVideoElement) loadShowcaseVideoPoster(media, asset);
     else images.loadDisplayImage(media as HTMLImageElement, asset);
   }

@@ -71,7 +71,6 @@ export function openGallery(assets: AssetRecord[], answers: Partial<WorkspaceApi
     agencyNames: [],
     agencyDeliveryStatuses: [],
     agencyDeliveryStatus: () => 'To upload',
-    filenameRuleIssues: () => [],
     filenameWarning: () => null,
     getAssetStatus: () => 'ready-to-upload',
     isAgencyIncluded: () => true,

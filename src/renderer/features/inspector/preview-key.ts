@@ -7,7 +7,7 @@ type Viewer = Pick<GalleryController, 'openOriginalAsset' | 'openSelectedVideoFu
 
 /** These have a use of their own for the key. */
 const TEXT_PLACES = 'input, textarea, select, a, [contenteditable]:not([contenteditable="false"])';
-const BUTTONS = 'button, [role="button"]';
+const BUTTONS = 'button, summary, [role="button"]';
 const ASSETS = '.asset-card, .showcase-thumb';
 
 /** Opens the active asset at full size: by the button over the inspector's preview, and by a key, which also closes it. */

@@ -2,11 +2,11 @@ import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import { copyButton } from '../metadata/copyable-field.ts';
 
-/** The keyword features add these, some of them later than the studio is arranged. */
+/** The keyword features add these, some of them later than the studio is arranged. The Getty panel has suggestions of its own. */
 const KEYWORD_TOOLS = [
   '.keyword-tools-switch',
-  '.keyword-suggestions-toggle',
-  '.keyword-suggestions-panel',
+  '.keyword-suggestions-toggle[aria-controls="keyword-suggestions-panel"]',
+  '#keyword-suggestions-panel',
   '.keyword-presets-panel',
   '.getty-keywords-panel',
 ];

@@ -120,6 +120,21 @@ it('saves only fields that were edited: values the form cannot show stay as they
   expect(control('releases-input').value).toBe('Signed on paper');
 });
 
+it('saves what a feature has set in the shown record by itself together with what is being typed', () => {
+  const saveAssetMetadata = vi.fn(async (..._: unknown[]) => ({ ok: true }));
+  const page = openEditor([photo('a.jpg', { title: 'Old', keywords: ['sea'] })], { saveAssetMetadata });
+  const [asset] = page.context.state.assets.items as [AssetRecord];
+  const changed = () => saveAssetMetadata.mock.lastCall?.[2];
+  page.select(0);
+  page.type('title-input', 'New');
+  asset.metadata = { ...asset.metadata, keywords: ['sea', 'fog'], categoryId: 4 };
+  page.metadata.saveMetadataForAsset(asset);
+  expect(changed()).toMatchObject({ before: { title: 'Old', keywords: ['sea'], categoryId: null } });
+  page.type('title-input', 'Newer');
+  page.leave();
+  expect(changed()).toEqual({ gettyOnly: false, before: { title: 'New' } });
+});
+
 it('saves a choice that takes effect at once only once', () => {
   const page = openEditor([photo('a.mov', {}, { isVideo: true })]);
   page.select(0);

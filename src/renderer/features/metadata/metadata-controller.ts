@@ -124,6 +124,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   function fill(asset: AssetRecord): void {
     edits.layOver(asset);
     if (asset.detailsLoaded === false) saves.noteShown(asset);
+    else edits.watch(asset);
     form.fill(asset, isAlone(), () => refreshCategoryOptions(context, asset));
     extensions.updateMetadataCharacterCounts?.();
     if (isAlone()) keywords.showKeywords(asset);

@@ -1,4 +1,5 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { applyChange, valuesBefore } from './metadata-changes.ts';
 import type { MetadataChange, MetadataPatch } from './types.ts';
@@ -25,6 +26,8 @@ export interface UnsavedEdits {
   edit(asset: AssetRecord, change: MetadataChange): MetadataPatch | null;
   /** Remembers a change that the record holds already. */
   note(asset: AssetRecord, change: MetadataChange): void;
+  /** The record is shown: fields that features set in it by themselves go out with its next save too. */
+  watch(asset: AssetRecord): void;
   /** Lays over the record what this copy of it lacks: copies come from scans, details and other windows. */
   layOver(asset: AssetRecord): void;
   /** The same for a record whose fields were just replaced. */
@@ -60,6 +63,8 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
   const stored = new Map<AssetKey, { edits: readonly Edit[]; at: number }>();
   /** What each copy of a record holds already; somebody may have changed it further since. */
   const held = new WeakMap<AssetRecord, Set<Edit>>();
+  /** What the watched records held when they were last shown, sent or replaced. */
+  const watched = new WeakMap<AssetRecord, AssetMetadata>();
 
   const of = (key: AssetKey): readonly Edit[] => unsaved.get(key) ?? [];
 
@@ -79,6 +84,21 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     set(assetKey(asset), [...of(assetKey(asset)), edit]);
     edited.set(assetKey(asset), asset);
     markHeld(asset, edit);
+  }
+
+  function takeForeignChanges(asset: AssetRecord): void {
+    const before = watched.get(asset);
+    if (!before) return;
+    const unsent = new Set(of(assetKey(asset)).flatMap((edit) => (edit.before ? edit.fields : [])));
+    const fields = Object.keys({ ...before, ...asset.metadata }).filter(
+      (field) => !unsent.has(field) && !sameValue(before[field], asset.metadata?.[field]),
+    );
+    const values = valuesOf(asset, fields);
+    if (fields.length > 0) remember(asset, { change: () => values, fields, before: valuesBefore(before, values) });
+  }
+
+  function watchAgain(asset: AssetRecord): void {
+    if (watched.has(asset)) watched.set(asset, { ...asset.metadata });
   }
 
   function layOver(asset: AssetRecord, edits = of(assetKey(asset))): void {
@@ -124,10 +144,14 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       applyChange(asset, change);
       remember(asset, { change, fields, before: {} });
     },
+    watch(asset) {
+      if (!watched.has(asset)) watched.set(asset, { ...asset.metadata });
+    },
     layOver: (asset) => layOver(asset),
     layOverAgain(asset) {
       held.delete(asset);
       layOver(asset);
+      watchAgain(asset);
     },
     layOverLateCopy(asset) {
       dropOldCopies();
@@ -135,7 +159,9 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     },
     changed,
     send(asset) {
+      takeForeignChanges(asset);
       const values = changed(asset);
+      watchAgain(asset);
       const fields = Object.keys(values);
       if (fields.length === 0) return { edits: [] };
       const before = earliest(of(assetKey(asset)));

@@ -28,10 +28,14 @@ const TAGS = {
   releases: ['ModelReleaseStatus', 'PropertyReleaseStatus'],
 } as const;
 
+/** PostScript and PDF have their own tags of these names, for the program and for a description. */
+const DUBLIN_CORE = new Set(['Creator', 'Subject']);
+
 /** What ExifTool is asked for: every tag above that it can give. */
 export const EMBEDDED_TAGS: readonly string[] = Object.values(TAGS)
   .flat()
-  .filter((tag) => tag !== 'Byline' && tag !== 'Author');
+  .filter((tag) => tag !== 'Byline' && tag !== 'Author')
+  .map((tag) => (DUBLIN_CORE.has(tag) ? `XMP-dc:${tag}` : tag));
 
 export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
   return {

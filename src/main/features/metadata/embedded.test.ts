@@ -116,6 +116,13 @@ test('words that only Windows has written are read, so that the next write keeps
   expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject(fields);
 });
 
+test('neither the program that made a drawing nor its description are taken for words of the user', async () => {
+  const file = await makePicture(folder, 'exported.eps');
+  tag(file, 'PostScript:Subject=A red flower, on white');
+  expect(tagsOf(file)).toHaveProperty('PostScript:Creator', expect.stringContaining('Ghostscript'));
+  expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject({ creator: '', keywords: [] });
+});
+
 test('a write keeps the time of the file, also within one second', async () => {
   const file = await makePicture(folder, 'burst.jpg');
   utimesSync(file, 1_700_000_000, 1_700_000_000.318);

@@ -6,8 +6,10 @@ import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/
 import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
+import { createSlots } from '../../../platform/slots.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { type VectorCompanions, vectorCompanionFields } from '../files/vector-companions.ts';
+import { DETAIL_GROUP_SIZE } from './groups.ts';
 import type { MediaReaders } from './media-readers.ts';
 
 /** Makes the record of a file from its state and its companions, without reading the file itself. */
@@ -16,6 +18,8 @@ export function createFileInspector(
   getDatabase: GetDatabase,
   turns: Pick<FileTurns, 'noteFile'>,
 ) {
+  // A scan looks at hundreds of files at once, but pictures are read into memory.
+  const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
   return async (path: string, companions: VectorCompanions | null): Promise<AssetRecord> => {
     const preview = isSoldWithPreview(path) ? (companions?.jpegPath ?? companions?.previewPath ?? null) : null;
     const [state, depositphotosPreviewTechnical] = await Promise.all([
@@ -40,7 +44,7 @@ export function createFileInspector(
     const state = await stat(preview);
     const known = getDatabase()?.getDepositphotosPreview(path, preview, state);
     if (known?.width && known.height) return known;
-    const technical = await readers.readTechnicalMetadata(preview);
+    const technical = await inDetailSlot(() => readers.readTechnicalMetadata(preview));
     getDatabase()?.saveDepositphotosPreview(path, preview, state, technical);
     return technical;
   }

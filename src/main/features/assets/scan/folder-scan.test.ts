@@ -107,6 +107,22 @@ test('of a large folder, what the library has in front is shown before all files
   expect(await third()).toBe(Array.from({ length: 42 }, (_, n) => `${n}.jpg!`).join(' '));
 });
 
+test('the pictures beside vector files are read a few at a time', async () => {
+  for (let n = 0; n < 12; n++) {
+    await fixture.photo(`${n}.jpg`);
+    writeFileSync(join(fixture.folder, `${n}.eps`), '%!PS');
+  }
+  let [active, most] = [0, 0];
+  fixture.readers.readTechnicalMetadata.mockImplementation(async () => {
+    most = Math.max(most, ++active);
+    await new Promise((resolve) => setTimeout(resolve, 2));
+    active--;
+    return { width: 64, height: 48 };
+  });
+  await fixture.scan();
+  expect(most).toBe(8);
+});
+
 test('a folder that is missing fails, a file is an empty folder, a file that vanishes is left out', async () => {
   expect(await fixture.scan(join(fixture.root, 'nowhere'))).toBeNull();
   expect(fixture.events()).toEqual(['failed 0/null']);

@@ -98,12 +98,18 @@ export interface AssetRecordOperations {
   moveAssets(moves: FileMove[]): true;
 }
 
+export interface UnwrittenFile {
+  path: string;
+  /** When the library last stored words for the file. */
+  since: string;
+}
+
 /** Files that may lack words which the library holds: a write waits, has failed, or was killed. */
 export interface UnwrittenFileOperations {
   noteUnwritten(sourcePath: string): void;
   noteWritten(sourcePath: string): void;
   isUnwritten(sourcePath: string): boolean;
-  getUnwrittenFiles(): string[];
+  getUnwrittenFiles(): UnwrittenFile[];
 }
 
 /** A fingerprint row, or the values of a path alias. */

@@ -175,6 +175,8 @@ test('a leftover of an interrupted write is kept aside once the user agrees', as
   const asset = assetAt(file, { title });
 
   await expect(service.writeEmbeddedImageMetadata(asset)).rejects.toThrow('Writing image metadata was postponed.');
+  const nextStart = service.discardInterruptedWrite(file, new Date(Date.now() + 5000).toISOString());
+  await expect(nextStart).rejects.toThrow('Another program');
   expect(readFileSync(leftover, 'utf8')).toBe('half a photo');
 
   messageBox.mockResolvedValueOnce({ response: 1, checkboxChecked: false });

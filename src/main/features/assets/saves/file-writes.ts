@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { errorText } from '../../../../shared/values.ts';
-import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { GetDatabase, UnwrittenFile } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { createSlots } from '../../../platform/slots.ts';
@@ -14,8 +14,8 @@ export interface FileWritesDependencies {
   turns: Pick<FileTurns, 'run'>;
   writeTags: WriteTags;
   findCompanions(path: string): Promise<string[]>;
-  /** Deletes the half-written file of a write that was killed. */
-  discardInterruptedWrite(path: string): Promise<void>;
+  /** Deletes the half-written file of a write that was killed; fails when there is an older one, which is not ours. */
+  discardInterruptedWrite(path: string, since: string): Promise<void>;
 }
 
 const FILE_WRITES = 2;
@@ -32,8 +32,8 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
 
     /** Brings the files up to date whose last write failed or was killed; to be called once at each start. */
     async finishInterrupted(): Promise<void> {
-      const paths = getDatabase()?.getUnwrittenFiles() ?? [];
-      await Promise.all(paths.map((path) => turns.run([path], () => inWriteSlot(() => finish(path)))));
+      const unwritten = getDatabase()?.getUnwrittenFiles() ?? [];
+      await Promise.all(unwritten.map((file) => turns.run([file.path], () => inWriteSlot(() => finish(file)))));
     },
   };
 
@@ -57,12 +57,12 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
     if (measures) library?.saveDepositphotosPreview(asset.path, path, await stat(path), measures);
   }
 
-  async function finish(path: string): Promise<void> {
+  async function finish({ path, since }: UnwrittenFile): Promise<void> {
     try {
       const library = getDatabase();
       const stored = library?.readAsset(path);
       if (stored && (await exists(path))) {
-        for (const file of [path, ...(await companionsOf(path))]) await discardInterruptedWrite(file);
+        for (const file of [path, ...(await companionsOf(path))]) await discardInterruptedWrite(file, since);
         await writeWithCompanions({ path, metadata: stored.metadata });
       } else if (await exists(dirname(path))) {
         // On a disk that is away, the file waits for a later start.

@@ -51,6 +51,7 @@ beforeEach(() => {
   saves = createSaves();
 });
 
+const unwritten = () => library.getUnwrittenFiles().map(({ path }) => path);
 const cachedWith = (path: string, stat: { size: number; modified: string }) =>
   library.getCachedScanResult({ ...asset(path), ...stat }, { allowStatOnly: true });
 
@@ -109,11 +110,11 @@ describe('saving metadata', () => {
     const second = saves.saveMetadata(asset('/a.tif', { title: 'two' }));
     expect(library.readAsset('/a.tif')?.metadata.title).toBe('two');
     expect(published).toMatchObject([{ metadata: { title: 'one' } }, { metadata: { title: 'two' } }]);
-    expect(library.getUnwrittenFiles()).toEqual(['/a.tif']);
+    expect(unwritten()).toEqual(['/a.tif']);
     endWrite({ size: 20, modified: '' });
     await Promise.all([first, second]);
     expect(writeEmbedded.mock.lastCall?.[0]).toMatchObject({ metadata: { title: 'two' } });
-    expect(library.getUnwrittenFiles()).toEqual([]);
+    expect(unwritten()).toEqual([]);
   });
 
   test('stores the file’s new size and time, and leaves alone what has happened to its uploads meanwhile', async () => {
@@ -180,9 +181,9 @@ describe('saving metadata', () => {
 
     writeEmbedded.mockReset().mockResolvedValue({ size: 20, modified: '' });
     await createSaves().finishInterruptedWrites();
-    expect(discardInterruptedWrite).toHaveBeenCalledWith(after);
+    expect(discardInterruptedWrite).toHaveBeenCalledWith(after, expect.stringMatching(/^20.*Z$/));
     expect(writeEmbedded.mock.calls).toMatchObject([[{ path: after, metadata: { title: 'A' } }]]);
-    expect(library.getUnwrittenFiles()).toEqual([]);
+    expect(unwritten()).toEqual([]);
     rmSync(folder, { recursive: true });
   });
 
@@ -190,9 +191,9 @@ describe('saving metadata', () => {
     const away = { ...asset('/a.jpg', { title: 'A' }), unavailable: true };
     await saves.saveMetadata(asset('/a.jpg', { title: 'A' }));
     await saves.saveState(away);
-    expect(library.getUnwrittenFiles()).toEqual([]);
+    expect(unwritten()).toEqual([]);
     await saves.saveState({ ...away, metadata: { title: 'B' } }, null, { preserveMetadataKeys: [] });
-    expect(library.getUnwrittenFiles()).toEqual(['/a.jpg']);
+    expect(unwritten()).toEqual(['/a.jpg']);
   });
 
   test('for Getty alone writes the file only when it may lack something', async () => {

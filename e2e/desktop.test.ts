@@ -118,7 +118,13 @@ test('a page stays where it is and opens no windows; the program hears of its wi
 test('the menu works by keyboard and leaves the text field its caret', async () => {
   const chosen: string[] = [];
   stage.desktop.menu.set([
-    { label: 'File', entries: [{ label: 'Open', accelerator: 'CmdOrCtrl+O', click: () => chosen.push('open') }] },
+    {
+      label: 'File',
+      entries: [
+        { label: 'Open', accelerator: 'CmdOrCtrl+O', click: () => chosen.push('open') },
+        { label: 'Close', accelerator: 'CmdOrCtrl+Shift+W', click: () => chosen.push('close') },
+      ],
+    },
     { label: 'Edit', entries: [{ label: 'Undo', role: 'undo' }, { type: 'separator' }, { label: 'Cut', role: 'cut' }] },
   ]);
   const window = await stage.openPage(
@@ -134,8 +140,11 @@ test('the menu works by keyboard and leaves the text field its caret', async () 
   for (const key of ['Alt', 'ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await until('the undo', async () => (await value()) === 'harbour');
 
-  await page.keyboard.press('Control+o');
+  // What the page has another use for is the page's.
+  await page.evaluate('void (onkeydown = (event) => event.key === "W" && event.preventDefault())');
+  for (const key of ['Control+Shift+W', 'Control+o']) await page.keyboard.press(key);
   await until('the shortcut', async () => chosen.length);
+  expect(chosen).toEqual(['open']);
   await page.evaluate('keys.length = 0');
   for (const key of ['Control+p', 'Control+w', 'x']) await page.keyboard.press(key);
   expect(await page.evaluate('keys')).toEqual(['Controlfalse', 'ptrue', 'Controlfalse', 'wtrue', 'xfalse']);

@@ -8,7 +8,7 @@ export interface MenuOptions {
 
 /**
  * The application menu: Alt or F10 opens it, arrow keys move, Escape closes. It never takes the focus,
- * so a text field keeps its caret and selection. Its shortcuts work whether it is open or not.
+ * so a text field keeps its caret and selection. Its shortcuts work while it is closed too.
  */
 export function createMenu({ isMac, choose }: MenuOptions): { set(menu: PageMenu[]): void } {
   let menus: PageMenu[] = [];
@@ -31,7 +31,7 @@ export function createMenu({ isMac, choose }: MenuOptions): { set(menu: PageMenu
     const isMenuKey = event.key === 'F10' && !event.shiftKey && !event.ctrlKey && !event.altKey;
     if (isMenuKey && menus.length > 0) return swallow(event, () => show({ menu: 0, entry: -1 }));
     const shortcut = findShortcut(menus, event, isMac);
-    if (shortcut) swallow(event, () => choose(shortcut));
+    if (shortcut) offerToPage(event, () => choose(shortcut));
   };
   const onKeyUp = (event: KeyboardEvent) => {
     if (event.key !== 'Alt' || !isAltAlone || isMac || menus.length === 0) return;
@@ -69,6 +69,18 @@ function swallow(event: Event, action: () => void): void {
   event.preventDefault();
   event.stopImmediatePropagation();
   action();
+}
+
+/** As with a system's own menu: a page that has another use for the keys takes them by preventing their default. */
+function offerToPage(event: Event, action: () => void): void {
+  let isTaken = false;
+  event.preventDefault();
+  event.preventDefault = () => {
+    isTaken = true;
+  };
+  setTimeout(() => {
+    if (!isTaken) action();
+  });
 }
 
 /** Where a key leads from here; keys that mean nothing stay. */

@@ -18,6 +18,8 @@ if (isProgramPage) start();
 
 function start(): void {
   const wire = createPageLink(tell);
+  // Before the menu, which takes every later prevention for the page's own.
+  stopBrowserShortcuts(isMac);
   const menu = createMenu({ isMac, choose: (entry) => wire.tellWindow({ type: 'menu', ...entry }) });
   const veil = createVeil();
   const curtain = createCurtain();
@@ -32,6 +34,5 @@ function start(): void {
   });
   dressWindow(desktopShell);
   watchWindow(wire.tellWindow);
-  stopBrowserShortcuts(isMac);
   desktopShell.link = wire.link;
 }

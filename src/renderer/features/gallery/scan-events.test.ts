@@ -76,6 +76,12 @@ test('The first files replace another folder, later details complete them in pla
   expect(drawn[1]?.querySelector('.asset-delivery')?.textContent).toBe('Waves');
 });
 
+test('A file whose disk is back is there as soon as the scan finds it', () => {
+  const { found, state } = openScan([assetNamed('a.jpg', { unavailable: true, url: '' })]);
+  found([assetNamed('a.jpg')]);
+  expect(state.assets.items).toEqual([{ ...assetNamed('a.jpg'), metadata: {}, delivery: expect.anything() }]);
+});
+
 test('Another scan’s events count for nothing', () => {
   const { found, tell, state } = openScan([assetNamed('a.jpg')]);
   found([assetNamed('b.jpg')], { requestId: '0' });

@@ -9,6 +9,8 @@ import type { WorkspaceState } from '../../state/workspace-state.ts';
 export function mergeScannedAsset(current: AssetRecord, scanned: AssetRecord, isChanged = false): AssetRecord {
   const merged = { ...current, ...scanned };
   if (!scanned.replaced) delete merged.replaced;
+  // A scan finds only what is there, perhaps again.
+  if (!scanned.unavailable) delete merged.unavailable;
   if (isChanged) {
     merged.metadata = changedMetadata(current, scanned);
     merged.delivery = current.delivery ?? scanned.delivery ?? noDelivery();

@@ -45,6 +45,8 @@ export function createFolderCounts(
       if (missing.some((path) => !asked.has(path))) void count([...new Set(missing)]);
     },
     forgetCounts() {
+      // An answer that is still on its way counted before the change.
+      workspace.folderCountRequest += 1;
       workspace.folderAssetCounts.clear();
       asked.clear();
     },

@@ -46,6 +46,24 @@ test('assets chosen while the folder is read again after a move stay chosen', as
   expect(selected()).toEqual(['3.jpg', '4.jpg']);
 });
 
+test('files that were counted before a move are counted again after it', async () => {
+  const { api, files, library, state } = openLibrary([folder('/a')]);
+  files.set('/a', ['1.jpg']);
+  await library.selectTreeFolder('/a');
+  const { folderAssetCounts } = state.workspace;
+  folderAssetCounts.clear();
+  let answer = (_: { path: string; count: number }[]) => {};
+  api.countFolderAssets.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+  library.ensureFolderAssetCounts();
+  api.loadDirectory.mockImplementationOnce(async () => {
+    answer([{ path: '/a', count: 7 }]);
+    await new Promise((resolve) => setTimeout(resolve));
+    return null;
+  });
+  await library.refreshAfterAssetMove([{ from: '/b/2.jpg', to: '/a/2.jpg' }]);
+  await vi.waitFor(() => expect(folderAssetCounts.get('/a')).toBe(1));
+});
+
 test('a file that is gone is shown as the library remembers it', async () => {
   const { library } = openLibrary([], {
     inspectAsset: async () => Promise.reject(new Error('missing')),

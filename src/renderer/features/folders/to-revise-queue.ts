@@ -1,6 +1,6 @@
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
-import { assetKey } from '../../runtime/keys.ts';
+import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { toReviseKeys } from './to-revise-saves.ts';
 import type { FolderLibrary } from './types.ts';
@@ -64,11 +64,17 @@ export function createToReviseQueue({ actions, api, state }: WorkspaceContext, d
     workspace.toReviseUnread = false;
     actions.renderFavorites();
     const shown = new Set(assets.items.map(assetKey));
-    // A file of this view was renamed in the other window.
-    if (workspace.showingToRevise && keys.some((key) => !shown.has(key))) await deps.openToReviseQueue();
+    const hasOthers = keys.some((key) => !shown.has(key));
+    if (workspace.showingToRevise && hasOthers) await deps.openToReviseQueue(newKeys([...known], keys));
     else if (workspace.showingToRevise) deps.followToReviseList();
     else actions.renderInspector();
   }
+}
+
+/** A file that was renamed in the other window has kept its place in the list. */
+function newKeys(before: AssetKey[], now: AssetKey[]): (key: AssetKey) => AssetKey {
+  const present = new Set(now);
+  return (key) => (present.has(key) ? key : (now[before.indexOf(key)] ?? key));
 }
 
 function createRow(open: () => void) {

@@ -4,7 +4,7 @@ import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import type { FolderParts } from './dependencies.ts';
 import { lastSegment } from './folder-paths.ts';
-import { type Choice, currentChoice, replaceAssets } from './shown-assets.ts';
+import { currentChoice, replaceAssets } from './shown-assets.ts';
 
 type Operations = Pick<
   FolderParts,
@@ -15,8 +15,10 @@ type Operations = Pick<
 export function createToReviseView({ actions, api, state }: WorkspaceContext, library: FolderParts): Operations {
   const { assets, scan, selection, workspace } = state;
 
-  async function openView(choice?: Choice): Promise<void> {
+  async function openToReviseQueue(follow?: (key: AssetKey) => AssetKey): Promise<void> {
     library.bringLibraryForward();
+    const { active, keys } = currentChoice(state);
+    const choice = follow && { keys: keys.map(follow), active: active && follow(active) };
     const request = library.startScanRequest();
     workspace.showingToRevise = true;
     library.beginFolderLoading();
@@ -78,26 +80,24 @@ export function createToReviseView({ actions, api, state }: WorkspaceContext, li
       await library.saveToRevisePaths();
       actions.renderFavorites();
     }
-    if (isShown) {
-      const { active, keys } = currentChoice(state);
-      await openView({ keys: keys.map(follow), active: active && follow(active) });
-    }
+    if (isShown) await openToReviseQueue(follow);
     return isShown;
   }
 
   return {
-    openToReviseQueue: () => openView(),
+    openToReviseQueue,
     followToReviseList,
     getToReviseAsset,
     remapToReviseAssetPaths,
   };
 }
 
-/** What the page holds of an asset is newer than what was read, except whether its file is there. */
+/** What the page holds of an asset is newer than what was read, except about the file itself when that is back. */
 function withShownFields(fetched: AssetRecord, shown: AssetRecord | undefined): AssetRecord {
   if (!shown) return fetched;
   const metadata = { ...fetched.metadata, ...shown.metadata };
-  return { ...fetched, ...shown, metadata, unavailable: fetched.unavailable === true };
+  const newest = shown.unavailable && !fetched.unavailable ? { ...shown, ...fetched } : { ...fetched, ...shown };
+  return { ...newest, metadata, unavailable: fetched.unavailable === true };
 }
 
 function recordOfMissingFile(key: AssetKey): AssetRecord {

@@ -78,6 +78,30 @@ test('a file that is gone is shown as the library remembers it', async () => {
   });
 });
 
+test('a marked file whose disk is back is shown with everything that belongs to it', async () => {
+  let isAway = true;
+  const { library, mark, state } = openLibrary([], {
+    inspectAsset: async (path) => (isAway ? null : photo(path)),
+    getAssetState: async () => null,
+  });
+  mark('/a/1.jpg');
+  await library.openToReviseQueue();
+  isAway = false;
+  await library.openToReviseQueue();
+  expect(state.assets.items).toEqual([{ ...photo('/a/1.jpg'), metadata: {}, unavailable: false }]);
+});
+
+test('a file of the view that the other window renames stays selected', async () => {
+  const opened = openLibrary([]);
+  const { api, library, mark, selected, shown } = opened;
+  mark('/1.jpg', '/2.jpg', '/3.jpg');
+  await library.openToReviseQueue();
+  select(opened, 1);
+  await api.saveAppPreference('toReviseAssetPaths', ['/1.jpg', '/new.jpg', '/3.jpg']);
+  await vi.waitFor(() => expect(shown()).toEqual(['/1.jpg', '/new.jpg', '/3.jpg']));
+  expect(selected()).toEqual(['new.jpg']);
+});
+
 test('marks set faster than they are saved are all kept', async () => {
   const opened = openLibrary([]);
   const { find, preferences, state } = opened;

@@ -45,7 +45,8 @@ export interface FolderLibrary {
   remapToReviseAssetPaths(moves: FileMove[]): Promise<boolean>;
   /** A file that is gone is described by what the library remembers of it. */
   getToReviseAsset(key: AssetKey): Promise<AssetRecord>;
-  openToReviseQueue(): Promise<void>;
+  /** With `follow`, which answers an asset's new key, the selected assets of the view stay selected. */
+  openToReviseQueue(follow?: (key: AssetKey) => AssetKey): Promise<void>;
 }
 
 /** Null: the folder cannot be read. Superseded: a newer request owns the page now. */

@@ -31,7 +31,6 @@ function open({ inspectorPopout = false, query = '' } = {}) {
     inspectorPopout,
     markInspectorReadyWhenInitialized: vi.fn(),
     selectTreeFolder: vi.fn(async () => {}),
-    openToReviseQueue: vi.fn(async () => {}),
     syncInspectorSelectionUI: mark,
     withLatestEdits: (asset: AssetRecord) => ({ ...asset }),
     applyMetadataUpdate: ({ path }) => state.assets.items.find((asset) => asset.path === path) ?? null,

@@ -13,7 +13,7 @@ import { createTypingStop } from './typing-on.ts';
 
 export interface SelectionExchangeDependencies
   extends Pick<SelectionController, 'applyPendingInspectorSelection' | 'syncInspectorSelectionUI'>,
-    Pick<FolderLibrary, 'selectTreeFolder' | 'openToReviseQueue'>,
+    Pick<FolderLibrary, 'selectTreeFolder'>,
     Pick<MetadataController, 'withLatestEdits'> {
   readonly inspectorPopout: boolean;
   markInspectorReadyWhenInitialized(): void;
@@ -113,13 +113,15 @@ function followInspector({ actions, state }: WorkspaceContext, deps: SelectionEx
   const { assets, selection, workspace } = state;
   let lookedFor = '';
 
-  /** A file of this folder that the gallery does not know has a new name; once is enough to look for it. */
+  /**
+   * A file of this folder that the gallery does not know has a new name; once is enough to look for it. The
+   * "To revise" view hears of new names by itself.
+   */
   function readFolderAgain({ active, directory }: Received): void {
     const { currentDirectory, showingToRevise } = workspace;
-    if (lookedFor === active) return;
+    if (lookedFor === active || showingToRevise) return;
     lookedFor = active;
-    if (showingToRevise) void deps.openToReviseQueue();
-    else if (currentDirectory && directory === currentDirectory && folderOf(active) === currentDirectory) {
+    if (currentDirectory && directory === currentDirectory && folderOf(active) === currentDirectory) {
       void deps.selectTreeFolder(currentDirectory, false, true, new Set([active]));
     }
   }

@@ -27,7 +27,6 @@ export function serveAccountRequests(dependencies: Dependencies): WorkspaceGroup
   const loginPage = pageUrl(appRoot, 'account');
   const workspacePage = pageUrl(appRoot, '');
   const withLanguage = (state: AccountState): AccountStatus => ({ ...state, language: getLanguage() || 'en' });
-  const refresh = async () => withLanguage(await service.refresh());
   const logout = async () => withLanguage(await service.logout());
   const openAccountPage = (destination: AccountPage) =>
     opener.openExternal(new URL(accountPages[destination], origin).href);
@@ -42,7 +41,7 @@ export function serveAccountRequests(dependencies: Dependencies): WorkspaceGroup
       if (!Object.hasOwn(accountPages, destination)) throw new Error('Invalid account link.');
       return openAccountPage(destination);
     },
-    retry: refresh,
+    retry: async () => withLanguage(await service.restore()),
     logout,
     retryDictionaries: () => {
       dependencies.retryDictionaries().catch((error) => console.warn('Unable to retry:', error.message));
@@ -51,7 +50,7 @@ export function serveAccountRequests(dependencies: Dependencies): WorkspaceGroup
   };
   const workspace: WorkspaceGroup<'account'> = {
     getAccountStatus: status,
-    refreshAccount: refresh,
+    refreshAccount: async () => withLanguage(await service.refresh()),
     logoutAccount: logout,
     manageAccount: () => openAccountPage('verify'),
   };

@@ -218,8 +218,13 @@ test('A sign-out during a check wins, and removes what was saved', async () => {
 
 test('A saved session that cannot be read is kept for a later try', async () => {
   await signedIn();
-  writeFileSync(sessionPath, 'damaged');
   const locked = 'Unable to unlock your saved session. Log in again or unlock your device keychain.';
+  const service = start();
+  desktop.control.keychain = false;
+  expect(await service.restore()).toMatchObject({ authenticated: false, message: locked });
+  desktop.control.keychain = true;
+  expect(await service.restore()).toMatchObject({ authenticated: true, message: '' });
+  writeFileSync(sessionPath, 'damaged');
   expect(await start().restore()).toMatchObject({ authenticated: false, message: locked });
   expect(existsSync(sessionPath)).toBe(true);
 });

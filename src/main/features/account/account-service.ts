@@ -82,6 +82,8 @@ export function createAccountService(dependencies: Dependencies): AccountService
   const endOnServer = (ended: string) => client.post('logout', { token: ended }).catch(() => {});
 
   async function restore(): Promise<AccountState> {
+    // A session is held already, or about to come.
+    if (token || isLoggingIn) return refresh();
     const isCurrent = thisGeneration();
     try {
       const saved = await files.readToken();

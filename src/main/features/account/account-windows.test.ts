@@ -23,7 +23,7 @@ function setUp({ prepareWorkspace = async () => ({ ready: true }) }: { prepareWo
     status: state,
     isAuthenticated: () => session.authenticated,
     confirmSession: async () => session.authenticated,
-    restore: async () => state(),
+    restore: vi.fn(async () => state()),
     refresh: async () => state(),
     login: async () => change(true),
     logout: async () => change(false, 'Log in to use Ferlane.'),
@@ -48,6 +48,7 @@ function setUp({ prepareWorkspace = async () => ({ ready: true }) }: { prepareWo
   };
   return {
     ...desktop,
+    service,
     accountWindows,
     session,
     change,
@@ -104,6 +105,10 @@ test('The end of a session stops the work, shows the login window and closes eve
 
   program.change(true);
   await settled();
+  expect(program.titles()).toEqual(['Ferlane']);
+  // The program may take a while to quit, and asks the server all the time.
+  program.app.quit();
+  program.change(false, 'Please log in again.');
   expect(program.titles()).toEqual(['Ferlane']);
 });
 
@@ -175,6 +180,8 @@ test('Account requests are served to the program’s own pages only, sign-in to 
   await expect(control.request(from(updatePage), 'status')).rejects.toThrow('Invalid account request.');
   await expect(control.request(from(workspacePage), 'login', {})).rejects.toThrow('Use the login window.');
   await expect(control.request(window, 'website', 'toString')).rejects.toThrow('Invalid account link.');
+  await control.request(window, 'retry');
+  expect(program.service.restore).toHaveBeenCalledTimes(2);
   await control.request(window, 'website', 'register');
   expect(control.opened.links).toEqual(['https://ferlane.example/account-2/?ferlane_register=1#register']);
 });

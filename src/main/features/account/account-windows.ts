@@ -38,6 +38,10 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
   let detail: Detail = null;
   let activation: Promise<void> | null = null;
 
+  app.on('before-quit', () => {
+    isQuitting = true;
+  });
+
   const enter = (next: LoginStage, nextDetail: Detail = null) => {
     stage = next;
     detail = nextDetail;
@@ -72,14 +76,14 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
       // Forgotten before it was destroyed: the workspace has taken its place.
       if (loginWindow !== window) return;
       loginWindow = null;
-      if (isUnlocked) return;
-      isQuitting = true;
-      app.quit();
+      if (!isUnlocked) app.quit();
     });
     return window;
   };
 
   const changed = (state: AccountState) => {
+    // A session that ends now must not open another window.
+    if (isQuitting) return;
     if (stage === 'dictionaries-failed' && !state.authenticated) {
       isLoading = false;
       enter('session');
@@ -172,7 +176,7 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
       showLogin();
       await service.restore().catch((error) => console.warn('Unable to restore the session:', error.message));
       isLoading = false;
-      if (!isQuitting) changed(service.status());
+      changed(service.status());
     },
     activate: () => {
       activation ??= decideOnActivation().finally(() => {

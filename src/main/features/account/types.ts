@@ -10,6 +10,7 @@ export interface AccountService {
   /** The same; a session that is valid but was not confirmed lately (the computer slept) is checked first. */
   confirmSession(): Promise<boolean>;
   isOnline(): boolean;
+  /** Checks the saved session; to be called again once the keychain is unlocked. */
   restore(): Promise<AccountState>;
   login(credentials: { email: string; password: string }): Promise<AccountState>;
   logout(): Promise<AccountState>;

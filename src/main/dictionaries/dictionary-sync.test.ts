@@ -130,6 +130,8 @@ test('Nothing is downloaded for a manifest that is missing, nonsense or signed b
   expect(await sync()).toMatchObject({ status: 'failed', codes: ['not-found'] });
   server.steer('dictionaries/manifest', { body: '<html>' });
   expect(await sync()).toMatchObject({ status: 'failed', codes: ['invalid-manifest'] });
+  server.steer('dictionaries/manifest', { cutAfter: 10 });
+  expect(await sync()).toMatchObject({ status: 'failed', codes: ['network'] });
   expect(fileRequests()).toEqual([]);
 });
 

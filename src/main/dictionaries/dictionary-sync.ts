@@ -111,17 +111,21 @@ export function createDictionarySync(dependencies: Dependencies): DictionarySync
 }
 
 async function fetchEnvelope(request: DictionaryRequest): Promise<string> {
-  const response = await request('dictionaries/manifest', { signal: AbortSignal.timeout(60_000) }).catch((error) => {
+  const unreachable = (error: unknown): never => {
     throw new UpdateError('network', `The dictionary server could not be reached: ${errorText(error)}`);
-  });
+  };
+  const signal = AbortSignal.timeout(60_000);
+  const response = await request('dictionaries/manifest', { signal }).catch(unreachable);
   if (response.status === 404) throw new UpdateError('not-found', 'No dictionaries have been published yet.');
   const refusal = refusalOf(response, response.ok ? [response.status] : []);
   if (refusal) throw refusal;
+  const text = await response.text().catch(unreachable);
   try {
-    return JSON.stringify(await response.json());
+    JSON.parse(text);
   } catch {
     throw new UpdateError('invalid-manifest', 'The dictionary manifest is not valid JSON.');
   }
+  return text;
 }
 
 /** A file damaged on its way gets one clean second try. */

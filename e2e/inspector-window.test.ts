@@ -17,6 +17,10 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** On a signal the program's clock jumps ahead, as after the computer has slept. */
+const clock = 'let slept=0;const now=Date.now;Date.now=()=>now()+slept;process.on("SIGUSR2",()=>{slept=36e4})';
+const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(clock)}`;
+
 const titles = (page: Page) =>
   page.evaluate(async (directory) => {
     const assets = await ferlane.getCachedDirectoryAssets(directory);
@@ -27,7 +31,7 @@ test('closing either window or the program keeps what was being typed, and a new
   const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#468' } }).jpeg();
   for (const name of ['one.jpg', 'two.jpg']) await picture.clone().toFile(join(folder, name));
   computer = await openComputer();
-  const { program, page } = await computer.openWorkspace();
+  const { program, page } = await computer.openWorkspace({ env: { NODE_OPTIONS } });
   await page.evaluate(async (path) => {
     await ferlane.setAddedFolders([{ name: 'Photos', path, children: [] }]);
     await ferlane.setLastOpenedFolder(path);
@@ -53,6 +57,9 @@ test('closing either window or the program keeps what was being typed, and a new
   await page.locator('.asset-card.selected[data-asset-name="renamed.jpg"]').waitFor();
   await page.locator('#asset-name', { hasText: 'renamed.jpg' }).waitFor();
   await page.locator('#title-input').fill('Typed as the workspace closed');
+  // The server has to confirm the session before the page's last words are let in.
+  computer.server.steer('session', { waitFor: new Promise((resolve) => setTimeout(resolve, 2000)) });
+  process.kill(program.pid, 'SIGUSR2');
   await page.close({ runBeforeUnload: true });
   await program.ended;
 

@@ -59,6 +59,7 @@ function start({ app, windows }: Desktop): void {
   shutdown.install({
     userData,
     windows: ownWindows,
+    confirmSession: services.account.confirmSession,
     pendingSaves: media.assets.pendingFileWork,
     stop: () => {
       media.previews.stopProcesses();

@@ -30,6 +30,7 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
       window,
       { on: () => () => {}, close: () => {}, destroy: () => steps.push('frozen window destroyed') },
     ],
+    confirmSession: async () => steps.push('session confirmed'),
     pendingSaves: () => [new Promise<void>((resolve) => setTimeout(resolve, 60_000)).then(() => steps.push('saved'))],
     stop: () => steps.push('stop'),
     pendingPreviews: () => [new Promise(() => {})],
@@ -47,9 +48,10 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
   expect(shutdown.isShuttingDown()).toBe(true);
   expect(cancel).toHaveBeenCalledTimes(2);
   await vi.advanceTimersByTimeAsync(5000);
-  await vi.waitFor(() => expect(steps).toEqual(['window closed', 'frozen window destroyed', 'stop']));
+  const closed = ['window closed', 'frozen window destroyed', 'session confirmed', 'stop'];
+  await vi.waitFor(() => expect(steps).toEqual(closed));
   await vi.advanceTimersByTimeAsync(66_400);
-  expect(steps.splice(0)).toEqual(['window closed', 'frozen window destroyed', 'stop', 'saved']);
+  expect(steps.splice(0)).toEqual([...closed, 'saved']);
   await vi.advanceTimersByTimeAsync(200);
   vi.useRealTimers();
   await vi.waitFor(() => expect(quit).toHaveBeenCalledTimes(1));

@@ -6,6 +6,8 @@ import type { DesktopApp, DesktopWindow } from '../../desktop/types.ts';
 import { errorText } from '../../shared/values.ts';
 
 const WINDOWS_MS = 5000;
+/** A little more than the server has for its answer. */
+const SESSION_MS = 35_000;
 /** Thousands of files may be waiting for their new titles. */
 const SAVES_MS = 5 * 60_000;
 const PREVIEWS_MS = 1500;
@@ -16,6 +18,8 @@ export interface ShutdownWork {
   userData: string;
   /** The program's own windows: their pages save what is still being typed as they close. */
   windows(): Pick<DesktopWindow, 'on' | 'close' | 'destroy'>[];
+  /** After the computer slept, the pages' messages wait until the session is confirmed. */
+  confirmSession(): Promise<unknown>;
   /** Saves under way with their file writes, renames and moves. */
   pendingSaves(): Promise<unknown>[];
   /** Stops timers, transfers, conversions and checks; none of it waits. */
@@ -58,6 +62,9 @@ export function createShutdown(app: Pick<DesktopApp, 'on' | 'quit'>): Shutdown {
 async function cleanUp(work: ShutdownWork): Promise<void> {
   const { userData, stop, pendingPreviews, pendingUploads, close } = work;
   await closeWindows(work.windows());
+  await settledWithin([work.confirmSession()], SESSION_MS);
+  // The pages' last messages are still on their way to the services.
+  await nextTurn();
   attempt(stop);
   await settledWithin(work.pendingSaves(), SAVES_MS);
   await settledWithin(pendingPreviews(), PREVIEWS_MS);
@@ -80,8 +87,6 @@ async function closeWindows(windows: ReturnType<ShutdownWork['windows']>): Promi
   for (const window of windows) window.close();
   await settledWithin(closed, WINDOWS_MS);
   for (const window of windows) window.destroy();
-  // The pages' last messages are still on their way to the services.
-  await nextTurn();
 }
 
 async function settledWithin(work: Promise<unknown>[], limitMs: number): Promise<void> {

@@ -26,6 +26,7 @@ const TAGS = {
   creator: ['Creator', 'Artist', 'By-line', 'Byline', 'Author'],
   aiDisclosure: ['DigitalSourceType'],
   releases: ['ModelReleaseStatus', 'PropertyReleaseStatus'],
+  make: ['Make'],
 } as const;
 
 /** PostScript and PDF have their own tags of these names, for the program and for a description. */
@@ -41,7 +42,7 @@ export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
   return {
     title: metadataText(tags, TAGS.title),
     description: metadataText(tags, TAGS.description),
-    keywords: keywordsOf(tags, TAGS.keywords) ?? keywordsOf(tags, TAGS.windowsKeywords) ?? [],
+    keywords: keywordsOf(tags, TAGS.keywords) ?? windowsKeywords(tags) ?? [],
     location: unique(TAGS.location.map((tag) => metadataText(tags, [tag])).filter(Boolean)).join(', '),
     category: metadataText(tags, TAGS.category),
     copyright: metadataText(tags, TAGS.copyright),
@@ -54,6 +55,12 @@ export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
 function keywordsOf(tags: TagRecord, keys: readonly string[]): string[] | null {
   const keywords = keys.flatMap((key) => texts(tags[key])).flatMap((text) => texts(text.split(/[,;]/)));
   return keywords.length > 0 ? unique(keywords) : null;
+}
+
+/** Drones use this tag for the shooting mode or their software's version. */
+function windowsKeywords(tags: TagRecord): string[] | null {
+  const isFromDrone = /^(?:DJI|Hasselblad)\b/i.test(metadataText(tags, TAGS.make));
+  return isFromDrone ? null : keywordsOf(tags, TAGS.windowsKeywords);
 }
 
 /** The text of the first tag that has any; the entries of a list are joined with ", ". */

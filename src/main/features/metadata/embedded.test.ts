@@ -109,11 +109,14 @@ test('fields come from the first tag with a text, keywords from both lists', asy
   });
 });
 
-test('words that only Windows has written are read, so that the next write keeps them', async () => {
+test('words that only Windows has written are read, so that the next write keeps them; a drone’s notes are none', async () => {
   const file = await makePicture(folder, 'windows.jpg');
   tag(file, 'IFD0:XPTitle=Вечер', 'IFD0:XPSubject=Am Fluss', 'IFD0:XPKeywords=one; two;three');
   const fields = { title: 'Вечер', description: 'Am Fluss', keywords: ['one', 'two', 'three'] };
   expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject(fields);
+
+  tag(file, 'IFD0:Make=DJI', 'IFD0:XPKeywords=v01.09.1755;1.3.0');
+  expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject({ ...fields, keywords: [] });
 });
 
 test('neither the program that made a drawing nor its description are taken for words of the user', async () => {

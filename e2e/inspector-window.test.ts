@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import type { WorkspaceApi } from '../src/shared/bridge/workspace.ts';
-import { type Computer, openComputer } from './support/signed-in.ts';
+import { type Computer, LOGIN, openComputer, signIn, WORKSPACE } from './support/signed-in.ts';
 
 declare const ferlane: WorkspaceApi;
 
@@ -27,7 +27,7 @@ const titles = (page: Page) =>
     return Object.fromEntries(assets.map(({ name, metadata }) => [name, metadata?.title]));
   }, folder);
 
-test('closing either window or the program keeps what was being typed, and a new file name reaches the gallery', async () => {
+test('the end of a window, a session or the program keeps what was being typed, and a new file name reaches the gallery', async () => {
   const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#468' } }).jpeg();
   for (const name of ['one.jpg', 'two.jpg']) await picture.clone().toFile(join(folder, name));
   computer = await openComputer();
@@ -63,17 +63,27 @@ test('closing either window or the program keeps what was being typed, and a new
   await page.close({ runBeforeUnload: true });
   await program.ended;
 
-  const again = await computer.openWorkspace();
-  await again.page.locator('.asset-card').first().waitFor();
-  expect(await titles(again.page)).toEqual({
+  const again = await computer.start();
+  const restored = await again.page(WORKSPACE);
+  await restored.locator('.asset-card').first().waitFor();
+  expect(await titles(restored)).toEqual({
     'one.jpg': 'Typed as the inspector closed',
     'renamed.jpg': 'Typed as the workspace closed',
   });
 
-  await again.page.locator('.asset-card[data-asset-name="one.jpg"]').click();
-  await again.page.locator('#title-input').fill('Typed as the program quit');
-  again.page.evaluate(() => ferlane.quitApp()).catch(() => {});
-  await again.program.ended;
+  await restored.locator('.asset-card[data-asset-name="one.jpg"]').click();
+  await restored.locator('#title-input').fill('Typed as the session ended');
+  computer.server.expireSessions();
+  restored.evaluate(() => ferlane.refreshAccount()).catch(() => {});
+  await signIn(await again.page(LOGIN));
+  await expect.poll(() => restored.isClosed()).toBe(true);
+  const last = await again.page(WORKSPACE);
+  await last.locator('.asset-card[data-asset-name="one.jpg"]').click();
+  expect(await last.locator('#title-input').inputValue()).toBe('Typed as the session ended');
+
+  await last.locator('#title-input').fill('Typed as the program quit');
+  last.evaluate(() => ferlane.quitApp()).catch(() => {});
+  await again.ended;
   const written = execFileSync('exiftool', ['-s3', '-XMP:Title', join(folder, 'one.jpg')], { encoding: 'utf8' });
   expect(written).toBe('Typed as the program quit\n');
 });

@@ -118,7 +118,12 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
   });
 
   serveWorkspace(
-    { messages: desktop.messages, workspacePage: workspace.page, account, onHandlerError: notifyDiskFull },
+    {
+      messages: desktop.messages,
+      workspacePage: workspace.page,
+      account: { ...account, isAuthenticated: () => account.isAuthenticated() || accountWindows.isClosing() },
+      onHandlerError: notifyDiskFull,
+    },
     {
       ...notBuiltYet,
       ...media.handlers,

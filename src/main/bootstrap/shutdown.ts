@@ -2,10 +2,11 @@ import { rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { DesktopApp, DesktopWindow } from '../../desktop/types.ts';
+import type { DesktopApp } from '../../desktop/types.ts';
 import { errorText } from '../../shared/values.ts';
+import { settledWithin } from '../platform/settled-within.ts';
+import { type ClosableWindow, closeWindows } from '../windows/close-windows.ts';
 
-const WINDOWS_MS = 5000;
 /** A little more than the server has for its answer. */
 const SESSION_MS = 35_000;
 /** Thousands of files may be waiting for their new titles. */
@@ -17,7 +18,7 @@ const UPLOADS_MS = 5000;
 export interface ShutdownWork {
   userData: string;
   /** The program's own windows: their pages save what is still being typed as they close. */
-  windows(): Pick<DesktopWindow, 'on' | 'close' | 'destroy'>[];
+  windows(): ClosableWindow[];
   /** After the computer slept, the pages' messages wait until the session is confirmed. */
   confirmSession(): Promise<unknown>;
   /** Saves under way with their file writes, renames and moves. */
@@ -63,7 +64,6 @@ async function cleanUp(work: ShutdownWork): Promise<void> {
   const { userData, stop, pendingPreviews, pendingUploads, close } = work;
   await closeWindows(work.windows());
   await settledWithin([work.confirmSession()], SESSION_MS);
-  // The pages' last messages are still on their way to the services.
   await nextTurn();
   attempt(stop);
   await settledWithin(work.pendingSaves(), SAVES_MS);
@@ -79,19 +79,6 @@ async function cleanUp(work: ShutdownWork): Promise<void> {
   await rm(join(userData, 'video-playback'), { recursive: true, force: true }).catch((error) =>
     console.warn('Unable to clear video-playback on quit:', errorText(error)),
   );
-}
-
-/** A page that does not let its window go has lost its say. */
-async function closeWindows(windows: ReturnType<ShutdownWork['windows']>): Promise<void> {
-  const closed = windows.map((window) => new Promise<void>((resolve) => void window.on('closed', resolve)));
-  for (const window of windows) window.close();
-  await settledWithin(closed, WINDOWS_MS);
-  for (const window of windows) window.destroy();
-}
-
-async function settledWithin(work: Promise<unknown>[], limitMs: number): Promise<void> {
-  if (work.length === 0) return;
-  await Promise.race([Promise.allSettled(work), new Promise((resolve) => setTimeout(resolve, limitMs).unref())]);
 }
 
 /** One step that fails must not keep the next ones from running. */

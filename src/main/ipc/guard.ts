@@ -66,6 +66,6 @@ function createAdmission({ workspacePage, account }: Dependencies): (caller: Cal
   const trusted = pathToFileURL(workspacePage).href;
   return (caller) => {
     if (!caller.isMainFrame || caller.url.split('?')[0] !== trusted) return false;
-    return account.isAuthenticated() || account.confirmSession();
+    return account.isAuthenticated() || account.confirmSession().then(account.isAuthenticated);
   };
 }

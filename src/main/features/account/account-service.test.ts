@@ -194,15 +194,17 @@ test('A refused bug report of the present session locks it', async () => {
   expect(service.status()).toMatchObject({ authenticated: false, message: 'Please log in again.' });
 });
 
-test('After the computer slept, all who ask share one check of the session', async () => {
+test('After the computer slept, all who ask share one check of the session, also of one that has run out', async () => {
   const service = await signedIn();
   clock += 6 * MINUTES;
   expect(service.isAuthenticated()).toBe(false);
   expect(await Promise.all([service.confirmSession(), service.confirmSession()])).toEqual([true, true]);
   expect(asked('session')).toBe(1);
+  clock += 31 * 24 * 60 * MINUTES;
+  expect(await Promise.all([service.confirmSession(), service.confirmSession()])).toEqual([false, false]);
   await service.logout();
   expect(await service.confirmSession()).toBe(false);
-  expect(asked('session')).toBe(1);
+  expect(asked('session')).toBe(2);
 });
 
 test('A sign-out during a check wins, and removes what was saved', async () => {

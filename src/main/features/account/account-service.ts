@@ -228,7 +228,7 @@ export function createAccountService(dependencies: Dependencies): AccountService
     status,
     isAuthenticated,
     confirmSession: async () => {
-      if (!isAuthenticated() && isValid()) await refresh();
+      if (!isAuthenticated() && account) await refresh();
       return isAuthenticated();
     },
     isOnline,

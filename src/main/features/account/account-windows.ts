@@ -1,7 +1,9 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Desktop, DesktopWindow } from '../../../desktop/types.ts';
 import type { AccountState, AccountStatus, LoginStage } from '../../../shared/records/account.ts';
 import { errorText } from '../../../shared/values.ts';
 import { createPageMessages } from '../../ipc/page-messages.ts';
+import { closeWindows } from '../../windows/close-windows.ts';
 import { openSmallWindow } from '../../windows/small-window.ts';
 import { serveAccountRequests } from './account-requests.ts';
 import type { AccountService, AccountWindows, PrepareWorkspace } from './types.ts';
@@ -30,6 +32,7 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
   let loginWindow: DesktopWindow | null = null;
   /** The workspace has been opened for the signed-in user. */
   let isUnlocked = false;
+  let isLocking = false;
   /** The login window shows its start-up view; account changes decide nothing meanwhile. */
   let isLoading = false;
   let isPreparing = false;
@@ -89,15 +92,19 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
       enter('session');
     }
     if (!isLoading && !isPreparing && state.authenticated && !isUnlocked) void prepareThenOpen();
-    else if (!isLoading && !state.authenticated && isUnlocked) lock();
+    else if (!isLoading && !state.authenticated && isUnlocked) void lock();
     tellPages(state);
   };
 
-  const lock = () => {
+  const lock = async () => {
     isUnlocked = false;
+    isLocking = true;
     onLock();
     showLogin();
-    for (const window of windows.all()) if (window !== loginWindow) window.destroy();
+    for (const window of windows.all()) if (window.isFerlaneWorker) window.destroy();
+    await closeWindows(windows.all().filter((window) => window !== loginWindow));
+    await nextTurn();
+    isLocking = false;
   };
 
   const prepareThenOpen = async () => {
@@ -168,6 +175,7 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
 
   return {
     handlers,
+    isClosing: () => isLocking || isQuitting,
     showLogin,
     changed,
     start: async () => {

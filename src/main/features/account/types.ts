@@ -7,7 +7,7 @@ export interface AccountService {
   status(): AccountState;
   /** A user is signed in and the server confirmed it lately. */
   isAuthenticated(): boolean;
-  /** The same; a session that is valid but was not confirmed lately (the computer slept) is checked first. */
+  /** The same; a session that has run out, or was not confirmed lately (the computer slept), is checked first. */
   confirmSession(): Promise<boolean>;
   isOnline(): boolean;
   /** Checks the saved session; to be called again once the keychain is unlocked. */
@@ -33,6 +33,8 @@ export interface AccountWindows {
   showLogin(): void;
   /** Receives every change of the account service. */
   changed(state: AccountState): void;
+  /** The session has ended, or the program quits: the workspace's pages may still save what was being typed. */
+  isClosing(): boolean;
   /** The program was asked for while it had no window. */
   activate(): Promise<void>;
   /** Already served to the pages, by a guard of their own. */

@@ -37,6 +37,16 @@ test('one inspector opens, hidden until its page is ready, and takes later selec
   expect(inspector.isVisible()).toBe(true);
 });
 
+test('a reloaded inspector is told the selection again, and a reloaded workspace closes it', async () => {
+  const { desktop, workspace, openInspector } = openWorkspace();
+  await openInspector('/photos/a.jpg');
+  const [, inspector] = desktop.control.windows;
+  inspector?.setUrl(inspector.url());
+  expect(inspector?.sent.map(({ name }) => name)).toEqual(['onInspectorSelection', 'onInspectorSelection']);
+  workspace.setUrl(workspace.url());
+  expect(inspector?.isDestroyed()).toBe(true);
+});
+
 test('selections go to the other window, keys to the workspace, and it learns of the closing', async () => {
   const { desktop, handlers, workspace, from, openInspector } = openWorkspace();
   handlers.notifyAssetSelection(from(workspace), selection('/lost'));

@@ -50,7 +50,8 @@ export function createWindows(dependencies: Dependencies): {
     if (!isRestricted) restrictPermissions(session);
     isRestricted = true;
     main = window;
-    load(window, page);
+    // A reloaded workspace shows its own inspector again, and knows of no other.
+    void load(window, page).then(() => window.on('loaded', () => inspector?.close()));
     window.on('closed', () => {
       if (main === window) main = null;
       // Without a gallery it could show no other photo, and would keep the program from ending.
@@ -63,15 +64,13 @@ export function createWindows(dependencies: Dependencies): {
   const openInspector = (selection: InspectorSelection, bounds: Rectangle) => {
     const window = open({ ...bounds, minWidth: 420, minHeight: 520, title: 'Ferlane — Inspector', show: false });
     inspector = window;
-    const stop = window.on('loaded', () => {
-      stop();
-      messages.to(window, 'onInspectorSelection', latestSelection ?? selection);
-    });
+    // Again after each reload.
+    window.on('loaded', () => messages.to(window, 'onInspectorSelection', latestSelection ?? selection));
     window.on('closed', () => {
       if (inspector === window) inspector = null;
       messages.to(main, 'onInspectorClosed');
     });
-    load(window, page, {
+    void load(window, page, {
       inspector: '1',
       asset: selection.sourcePath,
       directory: selection.directory,
@@ -112,9 +111,8 @@ export function createWindows(dependencies: Dependencies): {
   return { page, createWindow, handlers };
 }
 
-function load(window: DesktopWindow, page: string, query?: Record<string, string>): void {
+const load = (window: DesktopWindow, page: string, query?: Record<string, string>): Promise<void> =>
   window.loadPage(page, query).catch((error) => console.warn('Unable to load the workspace page:', error.message));
-}
 
 const isHiddenWorker = (window: DesktopWindow) => window.isFerlaneWorker && !window.isVisible();
 const texts = (list: unknown): string[] =>

@@ -7,8 +7,6 @@ import { errorText } from '../../shared/values.ts';
 import { settledWithin } from '../platform/settled-within.ts';
 import { type ClosableWindow, closeWindows } from '../windows/close-windows.ts';
 
-/** A little more than the server has for its answer. */
-const SESSION_MS = 35_000;
 /** Thousands of files may be waiting for their new titles. */
 const SAVES_MS = 5 * 60_000;
 const PREVIEWS_MS = 1500;
@@ -63,7 +61,7 @@ export function createShutdown(app: Pick<DesktopApp, 'on' | 'quit'>): Shutdown {
 async function cleanUp(work: ShutdownWork): Promise<void> {
   const { userData, stop, pendingPreviews, pendingUploads, close } = work;
   await closeWindows(work.windows());
-  await settledWithin([work.confirmSession()], SESSION_MS);
+  await work.confirmSession().catch(() => {});
   await nextTurn();
   attempt(stop);
   await settledWithin(work.pendingSaves(), SAVES_MS);

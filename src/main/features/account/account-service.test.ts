@@ -207,6 +207,20 @@ test('After the computer slept, all who ask share one check of the session, also
   expect(asked('session')).toBe(2);
 });
 
+test('A server that keeps silent after the computer slept does not hold up the work', async () => {
+  const service = await signedIn();
+  const { opened, open } = gate();
+  server.steer('session', { waitFor: opened });
+  clock += 6 * MINUTES;
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const confirmed = service.confirmSession();
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  expect([await confirmed, service.isAuthenticated(), service.isOnline()]).toEqual([true, true, false]);
+  open();
+  expect(await service.refresh()).toMatchObject({ authenticated: true, offline: false });
+});
+
 test('A sign-out during a check wins, and removes what was saved', async () => {
   const service = await signedIn();
   const { opened, open } = gate();

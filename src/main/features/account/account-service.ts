@@ -1,6 +1,7 @@
 import type { AccountRecord, AccountState } from '../../../shared/records/account.ts';
 import { OFFLINE_MESSAGE } from '../../../shared/translation/login-strings.ts';
 import { errorText, isRecord } from '../../../shared/values.ts';
+import { settledWithin } from '../../platform/settled-within.ts';
 import { createAccountClient } from './account-client.ts';
 import { AccountError, failureOf } from './account-error.ts';
 import { isUnexpired, validateAccount } from './account-record.ts';
@@ -10,6 +11,8 @@ import type { AccountService } from './types.ts';
 
 /** A confirmation by the server counts this long. */
 const CONFIRMED_MS = 5 * 60_000;
+/** A server that keeps silent for longer must not hold up the work: it counts as out of reach. */
+const PATIENCE_MS = 3000;
 const SIGNED_OUT = 'Log in to use Ferlane.';
 
 const generationActions = ['submit', 'get', 'list', 'ack', 'timings', 'limits', 'batch', 'batch-timings', 'heartbeat'];
@@ -75,6 +78,10 @@ export function createAccountService(dependencies: Dependencies): AccountService
     verifiedAt = 0;
     isUnreachable = false;
     say(text);
+  };
+  const goOffline = () => {
+    isUnreachable = true;
+    say(OFFLINE_MESSAGE);
   };
   const saveSnapshot = async (isCurrent: () => boolean) => {
     if (account) await files.writeSnapshot({ account, verifiedAt }, isCurrent);
@@ -146,12 +153,8 @@ export function createAccountService(dependencies: Dependencies): AccountService
       if (!isCurrent()) return;
       if (snapshot) ({ account, verifiedAt } = snapshot);
     }
-    if (isValid()) {
-      isUnreachable = true;
-      say(OFFLINE_MESSAGE);
-    } else {
-      lock('Ferlane needs an internet connection. Connect and try again.');
-    }
+    if (isValid()) goOffline();
+    else lock('Ferlane needs an internet connection. Connect and try again.');
   }
 
   async function login(input: { email: string; password: string }): Promise<AccountState> {
@@ -228,7 +231,8 @@ export function createAccountService(dependencies: Dependencies): AccountService
     status,
     isAuthenticated,
     confirmSession: async () => {
-      if (!isAuthenticated() && account) await refresh();
+      if (!isAuthenticated() && account) await settledWithin([refresh()], PATIENCE_MS);
+      if (!isAuthenticated() && isValid()) goOffline();
       return isAuthenticated();
     },
     isOnline,

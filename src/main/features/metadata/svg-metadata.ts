@@ -19,8 +19,8 @@ export async function writeSvgMetadata(path: string, metadata: AssetMetadata): P
   try {
     const mode = before.mode & 0o777;
     await writeFile(temporary, changed, { mode, flag: 'wx', flush: true });
-    // The user's mask has taken rights away that others have had in the file.
-    await chmod(temporary, mode);
+    // The user's mask has taken rights away that others have had in the file; some disks know no rights.
+    await chmod(temporary, mode).catch(() => {});
     await rename(temporary, file);
     await utimes(file, before.atimeMs / 1000, before.mtimeMs / 1000);
   } catch (error) {

@@ -8,7 +8,6 @@ import sharp from 'sharp';
 import type { DesktopWindow } from '../src/desktop/types.ts';
 import { createAssetService } from '../src/main/features/assets/asset-service.ts';
 import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
-import { findEpsCompanions, findSvgCompanions } from '../src/main/features/assets/files/vector-companions.ts';
 import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/groups.ts';
 import { createEmbeddedMetadata } from '../src/main/features/metadata/embedded.ts';
 import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts';
@@ -135,8 +134,6 @@ function createPreviews(userData: string) {
     messages: { to() {}, toAll() {} },
     locateFfmpeg: () => 'ffmpeg',
     isShuttingDown: () => false,
-    findEpsCompanions,
-    findSvgCompanions,
   }).handlers;
 }
 

@@ -48,7 +48,6 @@ export function createMediaServices(dependencies: Dependencies) {
     isAudioSilent,
   });
   const previews = createPreviewService({
-    ...assets,
     userData,
     appRoot,
     exiftool,

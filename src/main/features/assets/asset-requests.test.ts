@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type AssetFixture, createAssetFixture } from './asset-service.fixture.ts';
-import { findEpsCompanions, findSvgCompanions } from './files/vector-companions.ts';
+import { findVectorPreviewCompanions } from './files/vector-companions.ts';
 
 let fixture: AssetFixture;
 let settings: Record<string, unknown>;
@@ -34,10 +34,9 @@ test('a folder shows its media, but neither hidden files, links nor the companio
   expect(counted).toEqual([{ path: fixture.folder, count: 3 }, null]);
 
   const jpeg = join(fixture.folder, 'logo.jpg');
-  expect(await findEpsCompanions(join(fixture.folder, 'Logo.EPS'))).toEqual({ previewPath: jpeg, jpegPath: jpeg });
-  expect(await findSvgCompanions(join(fixture.folder, 'art.svg'))).toEqual({
-    previewPath: join(fixture.folder, 'art.jpeg'),
-  });
+  const companionsOf = (name: string) => findVectorPreviewCompanions(join(fixture.folder, name));
+  expect(await companionsOf('Logo.EPS')).toEqual({ previewPath: jpeg, jpegPath: jpeg });
+  expect(await companionsOf('art.svg')).toEqual({ previewPath: join(fixture.folder, 'art.jpeg') });
 });
 
 test('stored assets tell whether their files are there', async () => {

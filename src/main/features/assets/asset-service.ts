@@ -14,7 +14,7 @@ import { createFileTurns } from './files/file-turns.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
 import { createRenames } from './files/renames.ts';
-import * as companions from './files/vector-companions.ts';
+import { findVectorRasterCompanions } from './files/vector-companions.ts';
 import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
 import { createInspection } from './inspect-asset.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
@@ -59,11 +59,6 @@ export interface AssetService {
   pendingFileWork(): Promise<unknown>[];
   /** Ends the background checks of sound tracks for good. */
   stopAudioChecks(): void;
-  findVectorPreviewCompanions: typeof companions.findVectorPreviewCompanions;
-  vectorCompanionFields: typeof companions.vectorCompanionFields;
-  findEpsCompanions: typeof companions.findEpsCompanions;
-  findSvgCompanions: typeof companions.findSvgCompanions;
-  findVectorRasterCompanions: typeof companions.findVectorRasterCompanions;
 }
 
 /** Folder scans, the records of media files, and everything that moves or changes the files. */
@@ -123,7 +118,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     getDatabase,
     turns,
     writeTags,
-    findCompanions: companions.findVectorRasterCompanions,
+    findCompanions: findVectorRasterCompanions,
     discardInterruptedWrite: embedded.discardInterruptedWrite,
     readWords: async (path) => (await embedded.readEmbeddedRecords([path])).get(path) ?? null,
     publish,
@@ -154,10 +149,5 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     finishInterruptedWrites: saves.finishInterruptedWrites,
     pendingFileWork: turns.pending,
     stopAudioChecks: audioQueue.stop,
-    findVectorPreviewCompanions: companions.findVectorPreviewCompanions,
-    vectorCompanionFields: companions.vectorCompanionFields,
-    findEpsCompanions: companions.findEpsCompanions,
-    findSvgCompanions: companions.findSvgCompanions,
-    findVectorRasterCompanions: companions.findVectorRasterCompanions,
   };
 }

@@ -19,7 +19,6 @@ test('a picture that waits in the background starts at once when somebody looks 
     queue,
     isShuttingDown,
     timer: createPreviewTimer(queue),
-    findCompanion: async () => null,
     render: ({ path }) => {
       started.add(path);
       return new Promise(() => {});

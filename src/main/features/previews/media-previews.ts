@@ -6,7 +6,7 @@ import { MEDIA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
 import { exists } from '../../platform/exists.ts';
 import { extensionOf } from '../../platform/file-names.ts';
-import type { VectorCompanionFinder } from './companion-finder.ts';
+import { findVectorPreviewCompanions } from '../assets/files/vector-companions.ts';
 import { imageWorkload } from './image-dimensions.ts';
 import type { RenderMediaPreview } from './media-preview.ts';
 import { type FileState, fileKey, findLargerPreview, pipelineFor } from './preview-cache.ts';
@@ -33,19 +33,18 @@ interface Dependencies {
   folder: string;
   queue: ThumbnailQueue;
   render: RenderMediaPreview;
-  findCompanion: VectorCompanionFinder;
   isShuttingDown(): boolean;
   timer: PreviewTimer;
 }
 
 /** One shared job for each picture, which any number of callers can join and leave. */
 export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
-  const { folder, queue, isShuttingDown, findCompanion, timer } = dependencies;
+  const { folder, queue, isShuttingDown, timer } = dependencies;
   const jobs = new Map<string, Promise<PreviewUrl | null>>();
   const consumers = createPreviewConsumers();
 
   const find = async (path: string, maxPixels: number, options: PreviewOptions, trace: PreviewTrace) => {
-    const shown = (await findCompanion(path)) ?? path;
+    const shown = (await findVectorPreviewCompanions(path))?.previewPath ?? path;
     const state = await stat(shown);
     if (!state.isFile()) return null;
     const epsBasedAi = await isEpsBasedIllustrator(shown);

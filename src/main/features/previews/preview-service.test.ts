@@ -18,7 +18,6 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../../desktop/memory.ts';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
 import { createPageMessages } from '../../ipc/page-messages.ts';
-import { findEpsCompanions, findSvgCompanions } from '../assets/files/vector-companions.ts';
 import { createPreviewService } from './preview-service.ts';
 
 // Inside the project, so that the worker finds its packages.
@@ -36,8 +35,6 @@ const service = createPreviewService({
   messages: createPageMessages(desktop.windows),
   locateFfmpeg: () => 'ffmpeg',
   isShuttingDown: () => state.quitting,
-  findEpsCompanions,
-  findSvgCompanions,
 });
 const at = (name: string) => join(folder, name);
 const photo = async (name: string, width = 1200, height = 800) => {

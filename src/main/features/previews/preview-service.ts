@@ -4,7 +4,6 @@ import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
 import { createWorkerClient } from '../../platform/worker-client.ts';
-import { createCompanionFinder } from './companion-finder.ts';
 import type { HeicQuestion } from './heic.worker.ts';
 import { createHeicPreviews } from './heic-previews.ts';
 import type { ConvertHeic } from './image-preview.ts';
@@ -18,9 +17,7 @@ import { createPrewarm } from './prewarm.ts';
 import { createThumbnailQueue } from './thumbnail-queue.ts';
 import { createPreviewTimer } from './timing.ts';
 
-type CompanionFinders = Parameters<typeof createCompanionFinder>[0];
-
-export interface PreviewServiceDependencies extends CompanionFinders {
+export interface PreviewServiceDependencies {
   userData: string;
   appRoot: string;
   exiftool: Pick<ExifToolProcess, 'readBinaryTag'>;
@@ -54,7 +51,6 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
     timer,
     isShuttingDown,
     render: createMediaPreviewRenderer({ exiftool, convertHeic, locateFfmpeg }),
-    findCompanion: createCompanionFinder(dependencies),
   });
   const playback = createPlaybackCopies({
     folder: join(userData, 'video-playback'),

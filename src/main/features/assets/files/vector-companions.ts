@@ -16,31 +16,17 @@ export type CompanionFields = Pick<AssetRecord, 'epsPreviewPath' | 'epsJpegCompa
 
 const JPEG_EXTENSIONS = ['.jpg', '.jpeg'];
 
-export async function findEpsCompanions(path: string, list?: ListFolder): Promise<Required<VectorCompanions>> {
-  const files = extensionOf(path) === '.eps' ? await findVectorRasterCompanions(path, list) : [];
-  return { previewPath: firstOf(files, EPS_PREVIEW_EXTENSIONS), jpegPath: firstOf(files, JPEG_EXTENSIONS) };
-}
-
-export async function findSvgCompanions(path: string, list?: ListFolder): Promise<VectorCompanions> {
-  const files = extensionOf(path) !== '.eps' ? await findVectorRasterCompanions(path, list) : [];
-  return { previewPath: firstOf(files, EPS_PREVIEW_EXTENSIONS) };
-}
-
-/** Null for a file that is no vector. */
+/** Null for a file that is no vector. A folder that cannot be listed has no companions. */
 export async function findVectorPreviewCompanions(path: string, list?: ListFolder): Promise<VectorCompanions | null> {
-  if (!isVector(path)) return null;
-  return extensionOf(path) === '.eps' ? findEpsCompanions(path, list) : findSvgCompanions(path, list);
+  return isVector(path) ? companionsAmong(path, await folderOf(path, list)) : null;
 }
 
 /** Every raster companion of a vector file, in the folder's order; none when the folder cannot be listed. */
-export async function findVectorRasterCompanions(path: string, list: ListFolder = listFolder): Promise<string[]> {
-  if (!isVector(path)) return [];
-  try {
-    return rasterCompanionsAmong(path, await list(dirname(path)));
-  } catch {
-    return [];
-  }
+export async function findVectorRasterCompanions(path: string, list?: ListFolder): Promise<string[]> {
+  return isVector(path) ? rasterCompanionsAmong(path, await folderOf(path, list)) : [];
 }
+
+const folderOf = (path: string, list: ListFolder = listFolder) => list(dirname(path)).catch(() => []);
 
 /** Null for a file that is no vector. */
 export function companionsAmong(path: string, listing: readonly Dirent[]): VectorCompanions | null {

@@ -3,14 +3,18 @@ import { ui } from '../../runtime/text.ts';
 
 const UNKNOWN_RATIO = 1.5;
 const FLATTEST_RATIO = 5;
-/** A narrower card could hardly be seen or hit. */
-export const TALLEST_RATIO = 0.25;
+const TALLEST_RATIO = 0.25;
 
 /** Width divided by height, as a card shows it before its picture has arrived. */
 export function assetDisplayRatio({ technical = {} }: AssetRecord): number {
   const width = technical.displayWidth || technical.width;
   const height = technical.displayHeight || technical.height;
   if (!width || !height || !(width > 0) || !(height > 0)) return UNKNOWN_RATIO;
+  return cardRatio(width, height);
+}
+
+/** A lower or narrower card could hardly be seen or hit: what does not fit in is cut off. */
+export function cardRatio(width: number, height: number): number {
   return Math.min(FLATTEST_RATIO, Math.max(TALLEST_RATIO, width / height));
 }
 

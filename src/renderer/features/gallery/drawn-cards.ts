@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { assetDisplayRatio, assetTagText, TALLEST_RATIO } from './asset-texts.ts';
+import { assetDisplayRatio, assetTagText, cardRatio } from './asset-texts.ts';
 import { renderFooter } from './card-footer.ts';
 import { pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
@@ -104,7 +104,7 @@ export function createDrawnCards(deps: Pick<GalleryDependencies, 'grid' | 'rende
     learnRatio(card: Element, width: number, height: number): boolean {
       const drawn = cards.get(card);
       if (!drawn || !width || !height || isSameShape(drawn.ratio, width, height)) return false;
-      drawn.ratio = Math.max(TALLEST_RATIO, width / height);
+      drawn.ratio = cardRatio(width, height);
       learned.set(drawn.key, { told: drawn.told, ratio: drawn.ratio });
       return true;
     },

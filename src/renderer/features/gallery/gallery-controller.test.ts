@@ -155,12 +155,15 @@ test('A video has no play button while its file is missing', () => {
   expect(isHidden()).toBe(false);
 });
 
-test('A very tall picture still gets a card wide enough to be hit', () => {
+test.each([
+  { naturalWidth: 48, naturalHeight: 480, width: '50px' },
+  { naturalWidth: 480, naturalHeight: 24, width: '1000px' },
+])('A picture of $naturalWidth × $naturalHeight still gets a card that can be hit', ({ width, ...size }) => {
   const { gallery, cards } = openGallery([assetNamed('a.jpg')]);
   gallery.renderGrid();
   const [card] = cards() as [HTMLElement];
-  gallery.setCardMediaRatioBase(card, { naturalWidth: 48, naturalHeight: 480 } as HTMLImageElement);
-  expect(card.style.width).toBe('50px');
+  gallery.setCardMediaRatioBase(card, size as HTMLImageElement);
+  expect(card.style.width).toBe(width);
 });
 
 test('A file name that agencies refuse is marked on its card and in the showcase', () => {

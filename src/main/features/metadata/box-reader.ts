@@ -1,7 +1,7 @@
 import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
+import { coordinatesText } from '../../../shared/records/coordinates.ts';
 import { type BoxFile, boxAt, boxes, payload, withBoxFile } from './boxes.ts';
 import { cameraName } from './camera.ts';
-import { coordinatesText } from './coordinates.ts';
 import type { EmbeddedMetadata } from './embedded-fields.ts';
 import { first, readVideoTags, type VideoTags } from './video-tags.ts';
 import { readTrack, timing, type VideoTrack } from './video-track.ts';

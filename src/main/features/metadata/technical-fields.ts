@@ -1,7 +1,7 @@
 import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
+import { coordinatesText } from '../../../shared/records/coordinates.ts';
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
 import { cameraName } from './camera.ts';
-import { coordinatesText } from './coordinates.ts';
 
 /** What the fields below are made of, for a reader that must be told. */
 export const TECHNICAL_TAGS = [

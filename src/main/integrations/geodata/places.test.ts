@@ -46,7 +46,7 @@ beforeAll(async () => {
 test('texts are looked up on another thread; without the list every question fails', async () => {
   writeFileSync(join(program, 'geodata.csv'), countryFile);
   const missing = createPlaces({ dataFolder: program });
-  const questions = [missing.nearestPlace(1, 2), missing.reverseGeocode('1, 2')];
+  const questions = [missing.reverseGeocode('1, 2'), missing.reverseGeocode('3, 4')];
   await Promise.all(questions.map((question) => expect(question).rejects.toThrow('cities1000.txt')));
 
   writeFileSync(join(program, 'cities1000.txt'), placeFile);

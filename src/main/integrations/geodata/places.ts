@@ -1,15 +1,9 @@
 import { join } from 'node:path';
+import { type Coordinates, readCoordinates } from '../../../shared/records/coordinates.ts';
 import { createWorkerClient } from '../../platform/worker-client.ts';
-
-export interface PlaceQuestion {
-  latitude: number;
-  longitude: number;
-}
 
 export interface Places {
   /** "place, country" of the nearest place less than 100 km away; empty when there is none. */
-  nearestPlace(latitude: number, longitude: number): Promise<string>;
-  /** The same for a text "latitude, longitude" in decimal degrees; empty for anything else. */
   reverseGeocode(coordinates: string): Promise<string>;
 }
 
@@ -19,18 +13,11 @@ export interface Places {
  */
 export function createPlaces({ dataFolder }: { dataFolder: string }): Places {
   const script = join(dataFolder, 'src/main/integrations/geodata/places.worker.js');
-  const ask = createWorkerClient<PlaceQuestion, string>(script, { dataFolder });
+  const ask = createWorkerClient<Coordinates, string>(script, { dataFolder });
   return {
-    nearestPlace: (latitude, longitude) => ask({ latitude, longitude }),
     reverseGeocode: async (coordinates) => {
-      const point = parseCoordinates(coordinates);
+      const point = readCoordinates(coordinates);
       return point ? ask(point) : '';
     },
   };
-}
-
-function parseCoordinates(text: string): PlaceQuestion | null {
-  const [, latitude, longitude] = /^\s*(-?\d+(?:\.\d+)?)\s*,\s*(-?\d+(?:\.\d+)?)\s*$/.exec(text) ?? [];
-  const point = { latitude: Number(latitude), longitude: Number(longitude) };
-  return Math.abs(point.latitude) <= 90 && Math.abs(point.longitude) <= 180 ? point : null;
 }

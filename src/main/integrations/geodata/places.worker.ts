@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { workerData } from 'node:worker_threads';
+import type { Coordinates } from '../../../shared/records/coordinates.ts';
 import { answerQuestions } from '../../platform/worker-script.ts';
 import { nearestPlaceName, readPlaces } from './place-table.ts';
-import type { PlaceQuestion } from './places.ts';
 
 /** Reads the place list once, then answers questions. A list that cannot be read fails every question. */
 const places = Promise.all(
@@ -11,6 +11,6 @@ const places = Promise.all(
 ).then(([placeFile = '', countryFile = '']) => readPlaces(placeFile, countryFile));
 places.catch(() => {});
 
-answerQuestions<PlaceQuestion, string>(async ({ latitude, longitude }) =>
+answerQuestions<Coordinates, string>(async ({ latitude, longitude }) =>
   nearestPlaceName(await places, latitude, longitude),
 );

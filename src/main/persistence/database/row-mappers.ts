@@ -1,8 +1,8 @@
 /** How an asset is written into the library's columns, and read back from them. */
 import { basename, extname } from 'node:path';
 import type { AssetMetadata, AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
+import { coordinatesText, readCoordinates } from '../../../shared/records/coordinates.ts';
 import { textOf, trimmedText } from '../../../shared/rules/text.ts';
-import { coordinates, coordinatesText } from '../helpers/coordinates.ts';
 import { parseJsonRecord } from '../helpers/json.ts';
 import type { AssetColumns, AssetRow, MetadataRow } from './rows.ts';
 
@@ -14,7 +14,7 @@ export function assetParams(asset: RecordedAsset): AssetColumns {
   const path = asset.path || asset.id || '';
   const width = numberOrNull(technical.width);
   const height = numberOrNull(technical.height);
-  const [latitude, longitude] = coordinates(technical.coordinates);
+  const place = readCoordinates(technical.coordinates);
   return {
     id: asset.id || path,
     source_path: path,
@@ -34,8 +34,8 @@ export function assetParams(asset: RecordedAsset): AssetColumns {
     captured_at: technical.captured || asset.modified || null,
     capture_date_source: technical.captureDateSource || captureDateSourceOf(asset),
     camera_model: technical.camera || null,
-    latitude,
-    longitude,
+    latitude: place?.latitude ?? null,
+    longitude: place?.longitude ?? null,
     raw_metadata_json: null,
     technical_metadata_version: numberOrNull(asset.technicalMetadataVersion),
     has_audio: flagOrNull(technical.hasAudio),

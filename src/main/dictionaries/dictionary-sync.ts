@@ -1,6 +1,7 @@
-import { mkdir, rename, rm, statfs } from 'node:fs/promises';
+import { mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorText } from '../../shared/values.ts';
+import { freeBytes } from '../platform/free-space.ts';
 import { failureCode, UpdateError } from '../updates/update-error.ts';
 import { type DictionarySlot, KNOWN_SLOTS, verifyDictionaryManifest } from './dictionary-manifest.ts';
 import type { DictionaryStore } from './dictionary-store.ts';
@@ -36,7 +37,7 @@ interface Dependencies {
   request: DictionaryRequest;
   /** Without it nothing is downloaded. */
   publicKey: string;
-  availableBytes?(folder: string): Promise<number>;
+  availableBytes?: typeof freeBytes;
   logger?: Pick<Console, 'warn'>;
 }
 
@@ -54,7 +55,8 @@ export function createDictionarySync(dependencies: Dependencies): DictionarySync
       .map(([slot, entry]) => ({ slot, ...entry }));
     if (planned.length) {
       await mkdir(store.directory, { recursive: true });
-      if ((await availableBytes(store.directory)) < totalOf(planned) + DISK_MARGIN)
+      const free = await availableBytes(store.directory);
+      if (free !== null && free < totalOf(planned) + DISK_MARGIN)
         throw new UpdateError('disk-space', 'There is not enough free disk space for the dictionaries.');
     }
     return planned;
@@ -163,13 +165,3 @@ function createByteCounter(totalBytes: number, onProgress: (progress: Dictionary
 
 const totalOf = (planned: PlannedSlot[]) =>
   planned.flatMap(({ files }) => files).reduce((total, { size }) => total + size, 0);
-
-/** What the user may fill; when nobody can tell, the download is simply tried. */
-async function freeBytes(folder: string): Promise<number> {
-  try {
-    const { bavail, bsize } = await statfs(folder);
-    return bavail * bsize;
-  } catch {
-    return Number.MAX_SAFE_INTEGER;
-  }
-}

@@ -4,21 +4,17 @@ import type { GetDatabase } from '../../persistence/operations.ts';
 import { findVectorPreviewCompanions } from './files/vector-companions.ts';
 import type { InspectFile } from './scan/discover-records.ts';
 import { fileFacts } from './scan/discovered-record.ts';
-import type { FreshReads, StartReading } from './scan/fresh-reads.ts';
+import type { StartReading } from './scan/fresh-reads.ts';
+import type { TakeInRecords } from './scan/fresh-records.ts';
 import { type MediaReaders, readTechnical, technicalMetadataVersionFor, versionField } from './scan/media-readers.ts';
-import { quietScan, type ScanContext, type StageProgress } from './scan/scan-context.ts';
+import { quietScan } from './scan/scan-context.ts';
 
 export interface InspectionDependencies {
   getDatabase: GetDatabase;
   readers: MediaReaders;
   inspect: InspectFile;
   startReading: StartReading;
-  takeIn(
-    missed: readonly AssetRecord[],
-    reads: FreshReads,
-    scan: ScanContext,
-    progress: StageProgress,
-  ): Promise<AssetRecord[]>;
+  takeIn: TakeInRecords;
   scanJobs: ReadonlyMap<string, Promise<AssetRecord>>;
 }
 

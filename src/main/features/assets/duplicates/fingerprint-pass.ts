@@ -1,12 +1,10 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
-import type { ScanContext, StageProgress } from '../scan/scan-context.ts';
+import type { BatchProgress, ScanContext } from '../scan/scan-context.ts';
 import { createAssetFingerprint, FINGERPRINT_VERSION, type FingerprintedAsset } from './fingerprint.ts';
 
-export interface FingerprintOptions extends StageProgress {
-  /** Shared by the passes of one display batch, so that both advance one figure. */
-  counter: { value: number };
+export interface FingerprintOptions extends BatchProgress {
   /** The files are new or changed: stored fingerprints don't count. */
   forceRecompute?: boolean;
 }

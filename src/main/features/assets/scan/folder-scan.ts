@@ -7,11 +7,11 @@ import type { FileTurns } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
 import { firstInDisplayOrder, inDisplayOrder } from './display-order.ts';
-import type { BatchProgress, FreshReads, StartReading } from './fresh-reads.ts';
-import type { SettleRecords } from './fresh-records.ts';
+import type { FreshReads, StartReading } from './fresh-reads.ts';
+import type { SettleRecords, TakeInRecords } from './fresh-records.ts';
 import { groupsOf, SCAN_BATCH_SIZE, yieldToOthers } from './groups.ts';
 import { versionField } from './media-readers.ts';
-import type { ScanContext, StageProgress } from './scan-context.ts';
+import type { BatchProgress, ScanContext, StageProgress } from './scan-context.ts';
 
 export interface FolderScanDependencies {
   getDatabase: GetDatabase;
@@ -19,12 +19,7 @@ export interface FolderScanDependencies {
   inspect: InspectFile;
   createFingerprints: CreateFingerprints;
   startReading: StartReading;
-  takeIn(
-    missed: readonly AssetRecord[],
-    reads: FreshReads,
-    scan: ScanContext,
-    progress: StageProgress,
-  ): Promise<AssetRecord[]>;
+  takeIn: TakeInRecords;
   refreshCachedVideoDetails(records: readonly AssetRecord[], scan: ScanContext, progress: StageProgress): Promise<void>;
   settle: SettleRecords;
   /** Where an inspection finds the files that a scan is reading. */

@@ -5,7 +5,7 @@ import type { EmbeddedMetadata } from '../../metadata/embedded-fields.ts';
 import type { CreateFingerprints, Fingerprints } from '../duplicates/fingerprint-pass.ts';
 import { DETAIL_GROUP_SIZE } from './groups.ts';
 import { type MediaReaders, readTechnicalDetails, type TechnicalDetails } from './media-readers.ts';
-import { holdEvents, type ScanContext, type StageProgress } from './scan-context.ts';
+import { type BatchProgress, holdEvents, type ScanContext, type StageProgress } from './scan-context.ts';
 
 /** The contents of new and changed files, under way since `startReading`. */
 export interface FreshReads {
@@ -24,11 +24,6 @@ export interface FreshFile {
   place: Promise<string>;
   /** What is there already. */
   ready: { technical?: TechnicalDetails; place?: string };
-}
-
-/** Shared by the two passes of one display batch. */
-export interface BatchProgress extends StageProgress {
-  counter: { value: number };
 }
 
 export type StartReading = (records: readonly AssetRecord[], scan: ScanContext, progress: BatchProgress) => FreshReads;

@@ -45,13 +45,15 @@ export function createSettling(
  * Takes new and changed files into the library as their contents are read. The page hears of each file
  * when its metadata is known, when its details are, and when its place and duplicates are settled.
  */
-export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsDependencies) {
-  return async (
-    missed: readonly AssetRecord[],
-    reads: FreshReads,
-    scan: ScanContext,
-    progress: StageProgress,
-  ): Promise<AssetRecord[]> => {
+export type TakeInRecords = (
+  missed: readonly AssetRecord[],
+  reads: FreshReads,
+  scan: ScanContext,
+  progress: StageProgress,
+) => Promise<AssetRecord[]>;
+
+export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsDependencies): TakeInRecords {
+  return async (missed, reads, scan, progress) => {
     reads.release();
     const embedded = await reads.embedded;
     for (const record of missed) record.metadata = { ...record.metadata, ...embedded.get(record.path) };

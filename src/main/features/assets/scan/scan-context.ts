@@ -26,6 +26,11 @@ export interface StageProgress {
   total: number;
 }
 
+export interface BatchProgress extends StageProgress {
+  /** Shared by the fingerprint passes of the batch, so that both advance one figure. */
+  counter: { value: number };
+}
+
 /**
  * Some stages count every file. Figures of one stage that follow each other faster than anybody reads are
  * left out, or ten thousands of them would keep the page from drawing.

@@ -3,7 +3,7 @@ import type { DesktopMessages } from '../../desktop/types.ts';
 import { type WorkspaceHandlers, workspaceBridge } from '../../shared/bridge/workspace.ts';
 import { errorText } from '../../shared/values.ts';
 import type { AccountService } from '../features/account/types.ts';
-import type { Caller } from './caller.ts';
+import { type Caller, isFromPage } from './caller.ts';
 
 interface Dependencies {
   messages: DesktopMessages;
@@ -65,7 +65,7 @@ export function serveWorkspace(dependencies: Dependencies, handlers: GuardedHand
 function createAdmission({ workspacePage, account }: Dependencies): (caller: Caller) => boolean | Promise<boolean> {
   const trusted = pathToFileURL(workspacePage).href;
   return (caller) => {
-    if (!caller.isMainFrame || caller.url.split('?')[0] !== trusted) return false;
+    if (!isFromPage(caller, trusted)) return false;
     return account.isAuthenticated() || account.confirmSession().then(account.isAuthenticated);
   };
 }

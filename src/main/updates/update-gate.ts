@@ -2,8 +2,8 @@ import type { Desktop, DesktopWindow } from '../../desktop/types.ts';
 import type { Handlers } from '../../shared/bridge/method.ts';
 import type { updateBridge } from '../../shared/bridge/update.ts';
 import type { UpdateState, UpdateStatus } from '../../shared/records/update.ts';
-import type { Caller } from '../ipc/caller.ts';
-import { isFromPage, openSmallWindow, pageUrl } from '../windows/small-window.ts';
+import { type Caller, isFromPage } from '../ipc/caller.ts';
+import { openSmallWindow, pageUrl } from '../windows/small-window.ts';
 import type { UpdateService } from './update-service.ts';
 
 interface Dependencies extends Pick<Desktop, 'app' | 'windows' | 'messages'> {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { Desktop, DesktopWindow, MessageSender } from '../../desktop/types.ts';
+import type { Desktop, DesktopWindow } from '../../desktop/types.ts';
 
 interface Dependencies extends Pick<Desktop, 'windows'> {
   appRoot: string;
@@ -18,10 +18,6 @@ const pageFile = (appRoot: string, page: string) => join(appRoot, 'src/renderer'
 
 /** The address of one of the program's pages, without a query; the workspace page is `''`. */
 export const pageUrl = (appRoot: string, page: string): string => pathToFileURL(pageFile(appRoot, page)).href;
-
-/** Whether a request comes from the page itself and not from a frame inside it. */
-export const isFromPage = ({ isMainFrame, url }: MessageSender, page: string): boolean =>
-  isMainFrame && url.split('?')[0] === page;
 
 /** A window of fixed size that stays on its page and opens no others. */
 export function openSmallWindow({ windows, appRoot }: Dependencies, options: SmallWindow): DesktopWindow {

@@ -2,8 +2,8 @@ import type { Desktop } from '../../../desktop/types.ts';
 import type { AccountPage, loginBridge } from '../../../shared/bridge/login.ts';
 import type { Handlers } from '../../../shared/bridge/method.ts';
 import type { AccountState, AccountStatus } from '../../../shared/records/account.ts';
-import type { Caller, WorkspaceGroup } from '../../ipc/caller.ts';
-import { isFromPage, pageUrl } from '../../windows/small-window.ts';
+import { type Caller, isFromPage, type WorkspaceGroup } from '../../ipc/caller.ts';
+import { pageUrl } from '../../windows/small-window.ts';
 import type { AccountService } from './types.ts';
 
 interface Dependencies extends Pick<Desktop, 'messages' | 'opener'> {

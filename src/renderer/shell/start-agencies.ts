@@ -1,5 +1,5 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
-import { restoreAgencyInclusion, restoreAgencyNames, videoOnlyAgencies } from '../features/agencies/agency-list.ts';
+import { restoreAgencyInclusion, restoreAgencyNames } from '../features/agencies/agency-list.ts';
 import { createDeliveryRules } from '../features/agencies/delivery-rules.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { renderAgencyRibbon } from './agency-ribbon.ts';
@@ -10,7 +10,7 @@ export function startAgencies(context: WorkspaceContext) {
   const agencyNames = restoreAgencyNames();
   delivery.agencyInclusion = restoreAgencyInclusion(agencyNames);
   context.extensions.ferlaneAgencyInclusion = delivery.agencyInclusion;
-  const rules = createDeliveryRules(context, { agencyNames, videoOnlyAgencies });
+  const rules = createDeliveryRules(context, agencyNames);
   workspace.filterMetadata = new Set(rules.agencyDeliveryStatuses);
   workspace.filterAgencies = new Set(agencyNames);
   return {

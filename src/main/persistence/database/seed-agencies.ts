@@ -1,9 +1,9 @@
 import type { CustomAgency } from '../../../shared/records/agency.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
+import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { agencyHosts } from '../../configuration.ts';
 import { BUILT_IN_AGENCIES } from '../helpers/agency-names.ts';
-import { VIDEO_ONLY_AGENCIES } from '../methods/agency-inclusion.ts';
 import { missingStatuses, SimilarAgencyError } from '../methods/agency-rules.ts';
 import type { AgencyRuleOperations, PreferenceOperations } from '../operations.ts';
 import type { LibraryContext } from './asset-store.ts';
@@ -95,5 +95,5 @@ function correctInclusion({ db }: LibraryContext, { getPreference, savePreferenc
   const excludePhotos = db.prepare(`
     UPDATE agency_inclusion SET include_photos = 0
     WHERE include_photos <> 0 AND agency_id = (SELECT id FROM agencies WHERE name = ?)`);
-  for (const name of VIDEO_ONLY_AGENCIES) excludePhotos.run(name);
+  for (const name of videoOnlyAgencies) excludePhotos.run(name);
 }

@@ -1,5 +1,6 @@
 import type { AgencyInclusion } from '../../../shared/records/agency.ts';
 import { isExclusive } from '../../../shared/rules/exclusive-agencies.ts';
+import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { agencyId } from '../helpers/agency-names.ts';
@@ -12,9 +13,6 @@ interface InclusionRow {
   include_videos: number;
   exclusive: number;
 }
-
-/** They take footage only, whatever is stored. */
-export const VIDEO_ONLY_AGENCIES: readonly string[] = ['VideoHive', 'Storyblocks'];
 
 /** What the user does with each agency. */
 export function createAgencyInclusion({ db, agencyNames }: LibraryContext): AgencyInclusionOperations {
@@ -38,7 +36,7 @@ export function createAgencyInclusion({ db, agencyNames }: LibraryContext): Agen
       inOneCommit(db, () => {
         for (const name of agencyNames) {
           const { enabled, photos, videos, exclusive } = preferences?.[name] ?? {};
-          const takesPhotos = photos && !VIDEO_ONLY_AGENCIES.includes(name);
+          const takesPhotos = photos && !videoOnlyAgencies.includes(name);
           const flags = [enabled, takesPhotos, videos, isExclusive(name, exclusive)];
           save.run(agencyId(name), ...flags.map((flag) => (flag ? 1 : 0)));
         }
@@ -55,7 +53,7 @@ export function createAgencyInclusion({ db, agencyNames }: LibraryContext): Agen
 function flagsOf(row: InclusionRow): AgencyInclusion[string] {
   return {
     enabled: row.enabled !== 0,
-    photos: row.include_photos !== 0 && !VIDEO_ONLY_AGENCIES.includes(row.name),
+    photos: row.include_photos !== 0 && !videoOnlyAgencies.includes(row.name),
     videos: row.include_videos !== 0,
     exclusive: isExclusive(row.name, row.exclusive),
   };

@@ -1,12 +1,11 @@
 import type { AgencyInclusion, AgencyInclusionFlags } from '../../../shared/records/agency.ts';
 import { isAlwaysExclusive, isExclusive } from '../../../shared/rules/exclusive-agencies.ts';
+import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { readStoredList, readStoredRecord } from '../../runtime/page-storage.ts';
 import { builtInAgencies } from './pending-status.ts';
 
 export const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
-
-export const videoOnlyAgencies: readonly string[] = ['VideoHive', 'Storyblocks'];
 
 /** The built-in agencies, then those that the user added. */
 export function restoreAgencyNames(): string[] {

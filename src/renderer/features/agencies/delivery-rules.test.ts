@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
-import { restoreAgencyInclusion, restoreAgencyNames, videoOnlyAgencies } from './agency-list.ts';
+import { restoreAgencyInclusion, restoreAgencyNames } from './agency-list.ts';
 import { createDeliveryRules } from './delivery-rules.ts';
 
 beforeEach(() => localStorage.clear());
@@ -15,7 +15,7 @@ function setUp(choices: Record<string, object> = {}) {
   const enabled = Object.fromEntries(agencyNames.map((agency) => [agency, { enabled: true, ...choices[agency] }]));
   localStorage.setItem('ferlane.agencyInclusion', JSON.stringify(enabled));
   context.state.delivery.agencyInclusion = restoreAgencyInclusion(agencyNames);
-  const rules = createDeliveryRules(context, { agencyNames, videoOnlyAgencies });
+  const rules = createDeliveryRules(context, agencyNames);
   return { rules, saveAssetState, context };
 }
 

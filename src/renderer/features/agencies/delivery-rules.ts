@@ -4,6 +4,7 @@ import { countryFromLocation } from '../../../shared/rules/country-from-location
 import * as exclusivity from '../../../shared/rules/exclusive-agencies.ts';
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
+import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
@@ -14,12 +15,6 @@ import type { DeliveryRules } from './delivery-rules-types.ts';
 import { createDerivedStateSaver } from './derived-state-saver.ts';
 import { mediaEligibilityIssue } from './media-eligibility.ts';
 import { checkedAgencies, isCustomAgencyName, pendingAgencyStatus } from './pending-status.ts';
-
-export interface DeliveryRulesOptions {
-  /** Shared; agencies come and go while the page is open. */
-  agencyNames: readonly string[];
-  videoOnlyAgencies: readonly string[];
-}
 
 /** Delivery states that earlier versions kept in the page's storage. */
 export const DELIVERY_STORAGE_KEY = 'ferlane.deliveryStates';
@@ -40,10 +35,8 @@ export const agencyDeliveryStatuses: readonly DeliveryStatus[] = [
 /** Fixed by an upload, an agency or the user: never derived again. */
 const STANDING: ReadonlySet<string | undefined> = new Set([...exclusivity.holdingStatuses, 'Rejected']);
 
-export function createDeliveryRules(
-  context: WorkspaceContext,
-  { agencyNames, videoOnlyAgencies }: DeliveryRulesOptions,
-): DeliveryRules {
+/** Agencies come and go in `agencyNames` while the page is open. */
+export function createDeliveryRules(context: WorkspaceContext, agencyNames: readonly string[]): DeliveryRules {
   const { delivery } = context.state;
   delivery.deliveryStates = storedDeliveryStates();
   const saver = createDerivedStateSaver(context.api);

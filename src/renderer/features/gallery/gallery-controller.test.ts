@@ -134,11 +134,13 @@ test('A card that a rendering has enlarged gets a sharper picture', async () => 
 });
 
 test('The play button does not select, and another one gives the first card its picture back', () => {
-  const { context, find, cards, select } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')]);
+  const { context, gallery, find, cards, select } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')]);
   context.actions.renderGrid();
   const [first, second] = cards();
   first?.querySelector<HTMLElement>('.video-play')?.click();
+  gallery.setVideoProxyStatus(find('video'), 'Playback copy could not be opened');
   second?.querySelector<HTMLElement>('.video-play')?.click();
+  expect(find('.video-playback-status')).toBeNull();
   expect(select).not.toHaveBeenCalled();
   expect(first?.querySelector('video')).toBeNull();
   expect(first?.querySelector('img')?.alt).toBe('one.mp4');

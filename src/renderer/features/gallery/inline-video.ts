@@ -5,7 +5,7 @@ import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import type { CardThumbnails } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
-import type { VideoFallback } from './video-fallback.ts';
+import { releaseVideo, type VideoFallback } from './video-fallback.ts';
 
 /** Turns a card into a small player when its play button is pressed; one card plays at a time. */
 export function createInlineVideo(
@@ -85,9 +85,8 @@ export function createInlineVideo(
       alt: asset?.name ?? '',
       dataset: { assetIndex: card.dataset.assetIndex ?? '' },
     });
+    releaseVideo(video);
     video.replaceWith(image);
-    video.removeAttribute('src');
-    video.load();
     card.classList.remove('video-playing', 'has-player');
     if (!asset) return;
     showPlayButton(card, false, asset);

@@ -110,7 +110,8 @@ export function createColorGroupMenu(context: WorkspaceContext, list: ColorGroup
       }
     }
     sync();
-    if (state.workspace.filterColorGroups !== null) actions.renderGrid();
+    // Of a save that a later one overtook, nobody else tells the cards.
+    actions.renderGrid();
   }
 
   trigger.addEventListener('click', () => (menu.isOpen() ? menu.close() : open()));

@@ -129,12 +129,13 @@ test('each selected asset gets the group, whatever happens to the others', async
       ? { ok: false as const, error: 'This color group no longer exists.' }
       : { ok: true as const, revision: 1, superseded: false },
   );
-  const { assets, choose, deps, state, trigger } = open([SUNSET, FOREST], { setAssetColorGroup });
+  const { assets, choose, corners, deps, state, trigger } = open([SUNSET, FOREST], { setAssetColorGroup });
   state.selection.indexes = new Set([0, 1, 2].map(assetIndex));
   choose('Forest');
   await vi.waitFor(() => expect(trigger.title).toBe('Multiple color groups'));
   expect(assets.map(({ metadata }) => metadata?.colorGroupId)).toEqual(['forest', 'sunset', 'forest']);
   expect(vi.mocked(deps.showMoveToast).mock.calls).toEqual([['This color group no longer exists.']]);
+  await vi.waitFor(() => expect(corners()).toEqual(['#008800', '#ff8800', '#008800']));
 });
 
 test('the menu closes when the inspector turns to other assets', () => {

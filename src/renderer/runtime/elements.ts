@@ -36,6 +36,11 @@ export function ownWords(text: string, className = ''): HTMLSpanElement {
   return element('span', { className, translate: 'no' }, text);
 }
 
+/** Writing a text that stands there already would still cost the page a layout. */
+export function setText(place: Element, text: string): void {
+  if (place.textContent !== text) place.textContent = text;
+}
+
 /** The pictures that `index.html` defines once. */
 export type IconName =
   | 'search'

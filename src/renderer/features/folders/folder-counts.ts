@@ -1,4 +1,5 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { setText } from '../../runtime/elements.ts';
 import type { FolderParts } from './dependencies.ts';
 
 /** Asks how many media files lie in the folders whose number is not known yet. */
@@ -30,7 +31,7 @@ export function createFolderCounts(
     for (const button of deps.folderTree?.querySelectorAll<HTMLElement>('[data-folder-path]') ?? []) {
       const number = workspace.folderAssetCounts.get(button.dataset.folderPath ?? '');
       const cell = button.querySelector('.folder-count');
-      if (cell && number !== undefined && cell.textContent !== String(number)) cell.textContent = String(number);
+      if (cell && number !== undefined) setText(cell, String(number));
     }
   }
 

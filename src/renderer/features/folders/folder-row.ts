@@ -1,7 +1,7 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
-import { element, icon, ownWords } from '../../runtime/elements.ts';
+import { element, icon, ownWords, setText } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { type Row, setText } from './keyed-rows.ts';
+import type { Row } from './keyed-rows.ts';
 
 /** One folder as the tree shows it now. */
 export interface FolderRow {

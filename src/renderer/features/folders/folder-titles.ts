@@ -1,4 +1,5 @@
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
+import { setText } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import type { FolderParts } from './dependencies.ts';
 import { lastSegment, parentLine } from './folder-paths.ts';
@@ -13,7 +14,7 @@ export function createFolderTitles(
     if (!place) return null;
     // Before the text: the page's translator follows every change of it.
     place.translate = !isOwnWords;
-    if (place.textContent !== text) place.textContent = text;
+    setText(place, text);
     return place;
   }
 

@@ -1,4 +1,4 @@
-import { placeChildren, removeAfter } from '../gallery/place-children.ts';
+import { placeChildren, removeAfter } from '../../runtime/place-children.ts';
 
 export interface Row<Item> {
   element: HTMLElement;
@@ -26,9 +26,4 @@ export function createKeyedRows<Item>(create: (item: Item) => Row<Item>) {
     placeChildren(list, elements);
     removeAfter(list, elements.length);
   };
-}
-
-/** Writing a text that stands there already would still cost the page a layout. */
-export function setText(place: Element, text: string): void {
-  if (place.textContent !== text) place.textContent = text;
 }

@@ -3,9 +3,9 @@ import type { MoveResult } from '../../../shared/records/folder.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
+import { createToasts } from '../../runtime/toasts.ts';
 import { lastSegment } from './folder-paths.ts';
 import { createMoveDialog } from './move-dialog.ts';
-import { createToasts } from './toasts.ts';
 import type { FolderLibrary, MoveConfirmation } from './types.ts';
 
 declare module '../../runtime/context.ts' {

@@ -2,9 +2,9 @@ import type { ColorGroup } from '../../../shared/records/asset.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
+import { placeChildren, removeAfter } from '../../runtime/place-children.ts';
 import { ui } from '../../runtime/text.ts';
 import type { ColorGroupList } from './color-group-list.ts';
-import { placeChildren, removeAfter } from './place-children.ts';
 
 const LONGEST_NAME = 60;
 const FIRST_COLOR = '#2563eb';

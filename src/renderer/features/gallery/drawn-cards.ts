@@ -1,5 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { element } from '../../runtime/elements.ts';
+import { element, setText } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import { assetDisplayRatio, assetTagText, cardRatio } from './asset-texts.ts';
 import { renderFooter } from './card-footer.ts';
@@ -117,8 +117,7 @@ export function setData(node: HTMLElement, name: string, value: string): void {
 
 export function updateTag(host: Element, asset: AssetRecord): void {
   const tag = host.querySelector('.asset-tag');
-  const text = assetTagText(asset);
-  if (tag && tag.textContent !== text) tag.textContent = text;
+  if (tag) setText(tag, assetTagText(asset));
 }
 
 function playButton({ name }: AssetRecord): HTMLElement {

@@ -2,8 +2,8 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetIndex, assetIndex } from '../../runtime/keys.ts';
+import { placeChildren, removeAfter } from '../../runtime/place-children.ts';
 import { cardKey } from './drawn-cards.ts';
-import { placeChildren, removeAfter } from './place-children.ts';
 
 /** What is drawn together: a row of cards, or a stretch of the filmstrip. */
 export interface PartPlan {

@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { element } from '../../runtime/elements.ts';
+import { element, setText } from '../../runtime/elements.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import type { GalleryDependencies } from './dependencies.ts';
@@ -102,8 +102,7 @@ export function createPagedGrid(
     if (workspace.showingToRevise && isComplete && !showsMatches) return;
     showsMatches = workspace.showingToRevise && !isComplete;
     const counted = workspace.showingToRevise ? 0 : (workspace.folderAssetCounts.get(workspace.currentDirectory) ?? 0);
-    const text = notice ?? ui`${count} / ${Math.max(counted, assets.items.length)} assets match`;
-    if (subtitle.textContent !== text) subtitle.textContent = text;
+    setText(subtitle, notice ?? ui`${count} / ${Math.max(counted, assets.items.length)} assets match`);
   }
 
   function returnFocus(): void {

@@ -1,3 +1,4 @@
+import { setText } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 import type { GalleryController } from '../gallery/types.ts';
@@ -24,6 +25,5 @@ export function createSelectionMarks(
 function showCount(place: HTMLElement | null, count: number): void {
   if (!place) return;
   place.hidden = count < 2;
-  const text = ui`${count} selected`;
-  if (place.textContent !== text) place.textContent = text;
+  setText(place, ui`${count} selected`);
 }

@@ -1,6 +1,7 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { MetadataController } from '../features/metadata/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
+import { activeAsset } from '../state/selected-assets.ts';
 
 /** Leaving one of these saves the asset; every other control of the panel saves by itself. */
 const SAVED_ON_LEAVING = new Set([
@@ -31,7 +32,7 @@ export function watchInspectorEdits(
   metadata: Pick<MetadataController, 'saveMetadataForAsset' | 'syncEditorialTitle'>,
 ): void {
   const saveActiveAsset = () => {
-    const asset: AssetRecord | undefined = state.assets.items[state.selection.index];
+    const asset: AssetRecord | undefined = activeAsset(state);
     if (asset) metadata.saveMetadataForAsset(asset);
   };
   const mark = ({ type, isTrusted, target }: Event) => {

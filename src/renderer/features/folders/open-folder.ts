@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { currentFolderNotice, showFolderNotice } from '../gallery/folder-notice.ts';
 import { mergeScanResult } from '../gallery/scan-merge.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
@@ -78,7 +79,7 @@ export function createFolderOpening(
   }
 
   function choose(paths: ReadonlySet<string>): void {
-    if (paths.has(assets.items[state.selection.index]?.path ?? '')) return;
+    if (paths.has(activeAsset(state)?.path ?? '')) return;
     replaceAssets(state, assets.items, choiceAmong(assets.items, paths));
     actions.renderGrid();
     actions.renderInspector();

@@ -2,6 +2,7 @@ import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { toReviseKeys } from './to-revise-saves.ts';
 import type { FolderLibrary } from './types.ts';
 
@@ -15,7 +16,7 @@ export interface ToReviseDependencies
 
 /** The "To revise" row of the editing queue, the star that marks an asset, and what other windows mark. */
 export function createToReviseQueue({ actions, api, state }: WorkspaceContext, deps: ToReviseDependencies): void {
-  const { assets, selection, workspace } = state;
+  const { assets, workspace } = state;
   const row = createRow(() => void deps.openToReviseQueue());
   let newestUpdate = 0;
 
@@ -40,7 +41,7 @@ export function createToReviseQueue({ actions, api, state }: WorkspaceContext, d
   }
 
   async function toggleActiveAsset(): Promise<void> {
-    const asset = assets.items[selection.index];
+    const asset = activeAsset(state);
     if (!asset) return;
     const key = assetKey(asset);
     if (!workspace.toRevisePaths.delete(key)) workspace.toRevisePaths.add(key);

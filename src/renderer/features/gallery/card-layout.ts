@@ -1,5 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { type CardThumbnails, pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import type { DrawnCards } from './drawn-cards.ts';
@@ -58,7 +59,7 @@ export function createCardLayout(
     deps.grid.dataset.groupedWidth = String(metrics.clientWidth);
     const show = () => rows.show(isJustified() ? justifiedRows(list, metrics) : listedRows(list, metrics));
     const size = `${metrics.clientWidth} ${metrics.thumbnailSize}`;
-    const active = assets.items[selection.index];
+    const active = activeAsset(context.state);
     if (size === groupedSize) show();
     else keepPlace({ scroller: deps.assetWorkspace, rows, assetOf, active }, show);
     groupedSize = size;

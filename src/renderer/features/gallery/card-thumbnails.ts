@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { afterNextFrame } from '../../runtime/after-frame.ts';
 import { imageUrl } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import type { PreviewImages } from './preview-images.ts';
 import { createThumbnailLoader, type ThumbnailLoader } from './thumbnail-loader.ts';
@@ -166,7 +167,7 @@ export function createCardThumbnails(
       if (image && asset) requestCardThumbnail(image, asset, card);
     }
     const hero = deps.$<HTMLImageElement>('#showcase-hero img.showcase-main-media');
-    images.loadDisplayImage(hero, state.assets.items[state.selection.index]);
+    images.loadDisplayImage(hero, activeAsset(state));
   }
 
   return {

@@ -4,7 +4,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, icon, ownWords } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset, selectedAssets } from '../metadata/asset-lookup.ts';
+import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import type { ColorGroupList } from './color-group-list.ts';
 import { colorSwatch } from './color-swatch.ts';
 import { createFloatingMenu } from './floating-menu.ts';

@@ -3,6 +3,7 @@ import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetIndex, assetIndex } from '../../runtime/keys.ts';
 import { placeChildren, removeAfter } from '../../runtime/place-children.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { cardKey } from './drawn-cards.ts';
 
 /** What is drawn together: a row of cards, or a stretch of the filmstrip. */
@@ -164,7 +165,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
 
   /** Where something is active, focused or playing, and where the arrow keys can go from there. */
   function partsInUse(): Set<number> {
-    const active = state.assets.items[state.selection.index];
+    const active = activeAsset(state);
     const focused = document.activeElement?.closest(`.${className} > *`);
     const items = [focused, ...getHost().querySelectorAll('.has-player')];
     const wanted = [active && cardKey(active), ...items.map((item) => item && keys.get(item))];

@@ -1,6 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { formatListDate } from '../../runtime/display-dates.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { createAssetDetailsLoader } from './asset-details.ts';
 import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
 import { listenToCards } from './card-input.ts';
@@ -81,7 +82,7 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
 
   function refreshDrawnAsset(asset: AssetRecord): void {
     layout.refreshCard(asset);
-    const hero = asset === state.assets.items[state.selection.index] ? deps.$('#showcase-hero') : null;
+    const hero = asset === activeAsset(state) ? deps.$('#showcase-hero') : null;
     if (hero) updateTag(hero, asset);
   }
 

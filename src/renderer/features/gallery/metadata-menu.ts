@@ -3,7 +3,7 @@ import { itemsOf, trimmedText } from '../../../shared/rules/text.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { selectedAssets } from '../metadata/asset-lookup.ts';
+import { selectedAssets } from '../../state/selected-assets.ts';
 import { createFloatingMenu } from './floating-menu.ts';
 
 const COPIES: readonly { label: string; fields: readonly string[] }[] = [

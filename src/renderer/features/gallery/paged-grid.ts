@@ -3,6 +3,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { cardKey, type DrawnCards, setData } from './drawn-cards.ts';
 import type { DrawnParts } from './drawn-parts.ts';
@@ -35,7 +36,6 @@ export function createPagedGrid(
   let showsMatches = false;
 
   const isShowcase = () => deps.grid.classList.contains('showcase-view');
-  const activeAsset = () => state.assets.items[state.selection.index];
 
   function renderGrid(): void {
     loadMore.stop();
@@ -60,7 +60,7 @@ export function createPagedGrid(
 
   /** Answers whether another asset became the active one, which the inspector then has to show. */
   function keepActiveVisible(visible: AssetRecord[]): boolean {
-    const active = activeAsset();
+    const active = activeAsset(state);
     const [first] = visible;
     if (!first || (active && (visible.includes(active) || waitsForForm()))) return false;
     const index = assetIndex(state.assets.items.indexOf(first));
@@ -86,7 +86,7 @@ export function createPagedGrid(
   }
 
   function pageOf(visible: AssetRecord[]): AssetRecord[] {
-    const active = activeAsset();
+    const active = activeAsset(state);
     const position = active ? visible.indexOf(active) : -1;
     return isShowcase() ? visible : visible.slice(0, Math.max(state.paging.visibleLimit, position + 1));
   }
@@ -134,7 +134,7 @@ export function createPagedGrid(
     if (isShowcase()) setData(item, 'colorGroupId', group);
     else drawing.update(item, asset, Number(item.dataset.assetIndex));
     drawing.updateFooter(item, asset);
-    const heroBox = asset === activeAsset() ? deps.$('#showcase-hero .showcase-media') : null;
+    const heroBox = asset === activeAsset(state) ? deps.$('#showcase-hero .showcase-media') : null;
     if (heroBox) setData(heroBox, 'colorGroupId', group);
   }
 

@@ -4,6 +4,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetIndex, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { assetDisplayRatio } from './asset-texts.ts';
 import { type CardThumbnails, pictureIn } from './card-thumbnails.ts';
 import type { GalleryDependencies } from './dependencies.ts';
@@ -63,7 +64,7 @@ export function createShowcase(
       return;
     }
     // The active asset may be filtered out while the user is still typing into its form.
-    const active = state.assets.items[state.selection.index] ?? (list[0] as AssetRecord);
+    const active = activeAsset(state) ?? (list[0] as AssetRecord);
     state.selection.index = assetIndex(state.assets.items.indexOf(active));
     const isNew = !hero() || !filmstrip();
     if (isNew) grid.replaceChildren(createHero(), createFilmstrip());
@@ -100,7 +101,7 @@ export function createShowcase(
 
   /** Around at both ends. */
   function stepBy(step: number): void {
-    const position = shown.indexOf(state.assets.items[state.selection.index] as AssetRecord);
+    const position = shown.indexOf(activeAsset(state) as AssetRecord);
     const next = shown[(position + step + shown.length) % shown.length];
     if (next) deps.applyAssetSelection(assetIndex(state.assets.items.indexOf(next)));
   }

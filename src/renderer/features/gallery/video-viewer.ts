@@ -3,6 +3,7 @@ import { imageUrl } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import type { VideoFallback } from './video-fallback.ts';
 import { closeButton, openViewer } from './viewer-dialog.ts';
@@ -15,7 +16,7 @@ export function createVideoViewer(
 ) {
   /** Fullscreen is asked for within the key press or click that called this. */
   function openSelectedVideoFullscreen(): void {
-    const asset = state.assets.items[state.selection.index];
+    const asset = activeAsset(state);
     if (!asset?.isVideo || !asset.path || asset.unavailable) {
       deps.showMoveToast(ui('Video file unavailable.'));
       return;

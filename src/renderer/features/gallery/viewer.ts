@@ -3,6 +3,7 @@ import { imageUrl, needsGeneratedImagePreview } from '../../runtime/asset-facts.
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { createImageZoom } from './image-zoom.ts';
 import { isHeicAsset } from './preview-images.ts';
@@ -21,7 +22,7 @@ export function createViewer(
   const { api, state } = context;
 
   function openOriginalAsset(): void {
-    const asset = state.assets.items[state.selection.index];
+    const asset = activeAsset(state);
     if (!asset || asset.isVideo) return;
     const dialog = deps.originalViewer;
     const image = element('img', { alt: asset.name, draggable: false });

@@ -3,7 +3,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { selectedAssets } from '../metadata/asset-lookup.ts';
+import { selectedAssets } from '../../state/selected-assets.ts';
 import { mosaicLayout } from './mosaic-layout.ts';
 
 const TILE_SIZE = 480;

@@ -1,6 +1,6 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
-import { activeAsset } from '../metadata/asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { createAssetMosaic } from './asset-mosaic.ts';
 import { arrangeStudio, type Studio } from './studio-arrangement.ts';
 

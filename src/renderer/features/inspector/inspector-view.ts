@@ -3,7 +3,7 @@ import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset } from '../metadata/asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
 import { nameElement, showFirstUpload, showHeading, showNoAsset, showTechnicalLine } from './asset-heading.ts';
 import { createInspectorPreview } from './inspector-preview.ts';

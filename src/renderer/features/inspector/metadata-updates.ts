@@ -1,7 +1,7 @@
 import { coalesced } from '../../runtime/coalesced.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import type { GalleryController } from '../gallery/types.ts';
-import { activeAsset, selectedAssets } from '../metadata/asset-lookup.ts';
 import type { MetadataController } from '../metadata/types.ts';
 
 /** Hundreds of updates follow a change to many assets. */

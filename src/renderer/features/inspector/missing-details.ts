@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { activeAsset } from '../metadata/asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 
 /** The detached inspector follows quick steps through the gallery: only where they end details are read. */
 const PAUSE_MS = 120;

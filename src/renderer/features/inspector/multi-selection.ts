@@ -2,7 +2,7 @@ import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.
 import { coalesced } from '../../runtime/coalesced.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
-import { selectedAssets } from '../metadata/asset-lookup.ts';
+import { selectedAssets } from '../../state/selected-assets.ts';
 import { type FormControl, isBeingTyped } from '../metadata/form-controls.ts';
 import type { MetadataChange } from '../metadata/types.ts';
 import { fieldChange, settingChange } from './control-changes.ts';

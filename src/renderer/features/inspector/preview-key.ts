@@ -1,7 +1,7 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryController } from '../gallery/types.ts';
-import { activeAsset } from '../metadata/asset-lookup.ts';
 
 type Viewer = Pick<GalleryController, 'openOriginalAsset' | 'openSelectedVideoFullscreen' | 'exitActiveFullscreen'>;
 

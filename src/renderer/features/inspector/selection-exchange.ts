@@ -3,6 +3,7 @@ import type { InspectorSelection } from '../../../shared/records/window.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetIndex, pathKey } from '../../runtime/keys.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { FolderLibrary } from '../folders/types.ts';
 import type { MetadataController } from '../metadata/types.ts';
 import { placesOf } from '../selection/asset-places.ts';
@@ -82,7 +83,7 @@ function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExch
   }
 
   return ({ active, paths, directory, records }: Received): void => {
-    const isOtherAsset = assets.items[state.selection.index]?.path !== active;
+    const isOtherAsset = activeAsset(state)?.path !== active;
     if (isOtherAsset && !inspector.awaitsGallery) stopTyping();
     const selected = [...new Set([...paths, active])];
     Object.assign(inspector, {

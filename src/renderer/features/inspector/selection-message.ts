@@ -1,8 +1,8 @@
 import type { InspectorSelection } from '../../../shared/records/window.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
-import { activeAsset, selectedAssets } from '../metadata/asset-lookup.ts';
 
 export interface SelectionMessage {
   /** Tells the other window what is selected here, unless it was told so last. */

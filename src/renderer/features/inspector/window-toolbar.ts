@@ -1,7 +1,7 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { selectedAssets } from '../metadata/asset-lookup.ts';
+import { selectedAssets } from '../../state/selected-assets.ts';
 import type { SelectionController } from '../selection/types.ts';
 import { currentSelection } from './selection-message.ts';
 

@@ -4,7 +4,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { readStored } from '../../runtime/page-storage.ts';
-import { activeAsset } from './asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { MetadataPatch } from './types.ts';
 
 /** One input of a defaults card, by the name of the value that it sets. */

@@ -22,13 +22,3 @@ export function createAssetLookup(state: Pick<WorkspaceState, 'assets'>): FindAs
     return asset;
   };
 }
-
-/** The asset that the inspector shows. */
-export function activeAsset({ assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>) {
-  return assets.items[selection.index];
-}
-
-/** In the order in which they were selected. */
-export function selectedAssets({ assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>): AssetRecord[] {
-  return [...selection.indexes].flatMap((index) => assets.items[index] ?? []);
-}

@@ -4,7 +4,7 @@ import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset, selectedAssets } from './asset-lookup.ts';
+import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import {
   type CopiedMetadata,
   clipboardText,

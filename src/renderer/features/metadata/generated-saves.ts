@@ -1,7 +1,8 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { activeAsset, type FindAsset } from './asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
+import type { FindAsset } from './asset-lookup.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { type GenerationResult, mergeGenerated } from './generated-metadata.ts';
 import { applyChange, reverted, valuesBefore } from './metadata-changes.ts';

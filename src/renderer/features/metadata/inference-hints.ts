@@ -3,7 +3,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset } from './asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 
 const HINT_MS = 12_000;
 

@@ -1,13 +1,14 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
 import { createInspectorView } from '../inspector/inspector-view.ts';
 import { createSelectionMessage } from '../inspector/selection-message.ts';
 import { showFileFacts } from '../inspector/technical-card.ts';
 import { createAssetChanges } from './asset-changes.ts';
 import { createAssetDetails } from './asset-details.ts';
-import { activeAsset, createAssetLookup } from './asset-lookup.ts';
+import { createAssetLookup } from './asset-lookup.ts';
 import { refreshCategoryOptions } from './category-options.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import * as editorial from './editorial-prefix.ts';

@@ -4,7 +4,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset } from './asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { copyableField } from './copyable-field.ts';
 import { createInferenceHints } from './inference-hints.ts';
 import { MOVEMENTS, SHOT_SPEEDS } from './video-options.ts';

@@ -2,7 +2,7 @@ import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, icon } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset } from './asset-lookup.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 
 /** Adds the button that reads the technical details from the file again. */
 export function initialize(context: WorkspaceContext): void {

@@ -1,10 +1,11 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { element } from '../../runtime/elements.ts';
+import { selectedAssets } from '../../state/selected-assets.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 
 /** The selected assets that have a file, which can be moved. */
-export function selectedFiles({ assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>): AssetRecord[] {
-  return [...selection.indexes].flatMap((index) => assets.items[index] ?? []).filter(({ path }) => path);
+export function selectedFiles(state: Pick<WorkspaceState, 'assets' | 'selection'>): AssetRecord[] {
+  return selectedAssets(state).filter(({ path }) => path);
 }
 
 /** Fills the drag with the selected assets; one without any file is refused. */

@@ -1,10 +1,11 @@
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 import { isErasedAgain } from '../inspector/mixed-marks.ts';
 import type { MetadataController } from '../metadata/types.ts';
 
 /** Saves what is being typed into the inspector before another asset takes its place there. */
 export function commitPendingEdit(
-  { assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>,
+  state: Pick<WorkspaceState, 'assets' | 'selection'>,
   metadata: Pick<MetadataController, 'saveMetadataForAsset'>,
 ): void {
   const field = document.querySelector<HTMLInputElement>('#metadata-panel :is(input, textarea, select):focus');
@@ -16,8 +17,8 @@ export function commitPendingEdit(
   if (!field.dataset.navDirty) return;
   delete field.dataset.navDirty;
   if (isErasedAgain(field)) return;
-  if (selection.indexes.size > 1) field.dispatchEvent(new Event('change', { bubbles: true }));
-  else metadata.saveMetadataForAsset(assets.items[selection.index]);
+  if (state.selection.indexes.size > 1) field.dispatchEvent(new Event('change', { bubbles: true }));
+  else metadata.saveMetadataForAsset(activeAsset(state));
   // The event counts as an edit of its own.
   delete field.dataset.navDirty;
 }

@@ -1,5 +1,6 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetIndex, assetIndex } from '../../runtime/keys.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryController } from '../gallery/types.ts';
 import type { MetadataController } from '../metadata/types.ts';
 import { dragSelectedAssets } from './asset-drag.ts';
@@ -43,7 +44,7 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
   }
 
   function showActiveAsset(): void {
-    const asset = assets.items[selection.index];
+    const asset = activeAsset(state);
     if (asset) deps.showInHero(asset);
     const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
     const thumb = deps.grid.querySelector(`.showcase-thumb[data-showcase-index="${selection.index}"]`);

@@ -1,0 +1,12 @@
+import type { AssetRecord } from '../../shared/records/asset.ts';
+import type { WorkspaceState } from './workspace-state.ts';
+
+/** The asset that the inspector shows. */
+export function activeAsset({ assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>) {
+  return assets.items[selection.index];
+}
+
+/** In the order in which they were selected. */
+export function selectedAssets({ assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>): AssetRecord[] {
+  return [...selection.indexes].flatMap((index) => assets.items[index] ?? []);
+}

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AssetDatabase } from './asset-database.ts';
-import { openTestLibrary, sampleAsset, type TestLibrary, testProgram } from './test-support.ts';
+import { openTestLibrary, sampleAsset, type TestLibrary, testProgram } from './library.fixture.ts';
 
 let test: TestLibrary;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
-import { completeMetadata, openTestLibrary, sampleAsset, type TestLibrary } from '../test-support.ts';
+import { completeMetadata, openTestLibrary, sampleAsset, type TestLibrary } from '../library.fixture.ts';
 
 const film: Partial<AssetRecord> = {
   path: '/photos/harbour.mov',

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { openTestLibrary, type TestLibrary } from '../test-support.ts';
+import { openTestLibrary, type TestLibrary } from '../library.fixture.ts';
 import { flushInBackground } from './disk-flush.ts';
 
 let test: TestLibrary;

@@ -2,7 +2,7 @@ import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
-import { completeMetadata, openTestLibrary, sampleAsset, type TestLibrary } from '../test-support.ts';
+import { completeMetadata, openTestLibrary, sampleAsset, type TestLibrary } from '../library.fixture.ts';
 
 let test: TestLibrary;
 const path = '/photos/harbour.jpg';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { openTestLibrary, sampleAsset, type TestLibrary } from '../test-support.ts';
+import { openTestLibrary, sampleAsset, type TestLibrary } from '../library.fixture.ts';
 
 let test: TestLibrary;
 

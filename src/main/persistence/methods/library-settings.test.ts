@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { FolderNode } from '../../../shared/records/folder.ts';
-import { openTestLibrary, type TestLibrary } from '../test-support.ts';
+import { openTestLibrary, type TestLibrary } from '../library.fixture.ts';
 
 let test: TestLibrary;
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { openTestLibrary, sampleAsset, type TestLibrary } from '../test-support.ts';
+import { openTestLibrary, sampleAsset, type TestLibrary } from '../library.fixture.ts';
 
 let test: TestLibrary;
 const path = '/photos/harbour.jpg';

@@ -5,7 +5,7 @@ import Database from 'better-sqlite3';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AssetDatabase } from '../asset-database.ts';
 import { type Connection, openConnection } from '../database/connection.ts';
-import { makeFolder, removeFolder, testProgram } from '../test-support.ts';
+import { makeFolder, removeFolder, testProgram } from '../library.fixture.ts';
 import { initializeSchema } from './initialize-schema.ts';
 import { LATEST_SCHEMA_VERSION, migrations } from './migrations/index.ts';
 import { pruneUpgradeBackups } from './upgrade-backups.ts';

@@ -2,8 +2,8 @@
 import { expect, test, vi } from 'vitest';
 import type { FolderScanResult } from '../../../shared/records/folder.ts';
 import { assetIndex } from '../../runtime/keys.ts';
+import { folder, openLibrary, photo } from './folder-library.fixture.ts';
 import { isSameOrInside, lastSegment, parentLine } from './folder-paths.ts';
-import { folder, openLibrary, photo } from './test-library.ts';
 
 test.each([
   ['D:\\Photos\\2024\\Spain\\Madrid', 'Madrid', '2024 / Spain'],

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { assetIndex, pathKey } from '../../runtime/keys.ts';
-import { folder, openLibrary, photo } from './test-library.ts';
+import { folder, openLibrary, photo } from './folder-library.fixture.ts';
 
 const select = ({ state }: ReturnType<typeof openLibrary>, index: number) =>
   Object.assign(state.selection, { index: assetIndex(index), indexes: new Set([assetIndex(index)]) });

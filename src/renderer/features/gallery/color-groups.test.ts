@@ -6,7 +6,7 @@ import { element } from '../../runtime/elements.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { readColorGroups } from './color-group-list.ts';
 import * as colorGroups from './color-groups.ts';
-import { assetNamed, openGallery } from './test-gallery.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 
 const SUNSET: ColorGroup = { id: 'sunset', name: 'Sunset', color: '#ff8800' };
 const FOREST: ColorGroup = { id: 'forest', name: 'Forest', color: '#008800' };

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { element } from '../../runtime/elements.ts';
 import * as filters from './filters.ts';
-import { assetNamed, openGallery } from './test-gallery.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 
 const AGENCIES = ['Shutterstock', 'Pond5', 'Dreamstime', 'VideoHive'];
 

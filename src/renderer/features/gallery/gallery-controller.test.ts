@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { element } from '../../runtime/elements.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { showFolderNotice } from './folder-notice.ts';
-import { assetNamed, openGallery } from './test-gallery.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
+import { assetNamed } from './gallery.fixture.ts';
 import { groupIntoRows, rowHeight } from './justified-rows.ts';
 import { mergeScannedAsset } from './scan-merge.ts';
-import { assetNamed } from './test-gallery.ts';
 
 const metrics = { clientWidth: 1254, innerWidth: 1200, thumbnailSize: 200, gap: 11 };
 

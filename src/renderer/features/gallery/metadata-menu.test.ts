@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { assetIndex } from '../../runtime/keys.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 import * as metadataMenu from './metadata-menu.ts';
-import { assetNamed, openGallery } from './test-gallery.ts';
 
 function open() {
   const metadata = { category2: 'Nature', price: 0, keywords: [], gettyKeywords: ['sea'] };

@@ -4,8 +4,8 @@ import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { ScanStage } from '../../../shared/records/folder.ts';
 import type { ScanEventsDependencies } from './dependencies.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 import { createScanEvents } from './scan-events.ts';
-import { assetNamed, openGallery } from './test-gallery.ts';
 
 /** A gallery that listens to scan "1", and the main process's side of it. */
 function openScan(assets: AssetRecord[] = []) {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { assetNamed } from './test-gallery.ts';
+import { assetNamed } from './gallery.fixture.ts';
 import { createThumbnailLoader, type ThumbnailRequest } from './thumbnail-loader.ts';
 
 type Answer = (url: string | null) => void;

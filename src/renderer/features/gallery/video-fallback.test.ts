@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
-import { assetNamed, openGallery } from './test-gallery.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 import { releaseVideo } from './video-fallback.ts';
 
 type Opened = ReturnType<typeof openVideo>;

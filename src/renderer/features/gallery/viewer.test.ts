@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
-import { assetNamed, openGallery } from './test-gallery.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 
 /** Opens the viewer on a file; an area of 1500 × 900 and the picture's true size are told. */
 function view(name: string, answers: Partial<WorkspaceApi> = {}, [width, height]: number[] = [6000, 4000]) {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import type { AssetMetadata, AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
-import { assetNamed, openGallery } from './test-gallery.ts';
+import { assetNamed, openGallery } from './gallery.fixture.ts';
 
 type Gallery = ReturnType<typeof openGallery>;
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { assetIndex } from '../../runtime/keys.ts';
-import { assetNamed } from '../gallery/test-gallery.ts';
+import { assetNamed } from '../gallery/gallery.fixture.ts';
 import { createSelectionController } from './selection-controller.ts';
 
 beforeEach(() => {

@@ -1,4 +1,5 @@
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
+import { fromUnmarkedUtf8 } from './character-sets.ts';
 
 /** The descriptive metadata found inside a media file. Videos read by the box reader have the first four only. */
 export type EmbeddedMetadata = {
@@ -14,15 +15,18 @@ export type EmbeddedMetadata = {
   releases?: string;
 };
 
-/** The tags that hold each field, the preferred one first. Windows has its own, which every write sets anew. */
+/**
+ * The tags that hold each field, the preferred one first. Windows has its own, which every write sets anew.
+ * Some programs store a text only under its language ("Title-de-DE"), without one for everybody.
+ */
 const TAGS = {
-  title: ['Title', 'ObjectName', 'Headline', 'XPTitle'],
-  description: ['Description', 'Caption-Abstract', 'ImageDescription', 'XPSubject'],
+  title: ['Title', 'ObjectName', 'Headline', 'XPTitle', 'Title-*'],
+  description: ['Description', 'Caption-Abstract', 'ImageDescription', 'XPSubject', 'Description-*'],
   keywords: ['Subject', 'Keywords'],
   windowsKeywords: ['XPKeywords'],
   location: ['City', 'State', 'Province-State', 'Country', 'Country-PrimaryLocationName'],
   category: ['Category'],
-  copyright: ['Copyright', 'CopyrightNotice', 'Rights'],
+  copyright: ['Copyright', 'CopyrightNotice', 'Rights', 'Rights-*'],
   creator: ['Creator', 'Artist', 'By-line', 'Byline', 'Author'],
   aiDisclosure: ['DigitalSourceType'],
   releases: ['ModelReleaseStatus', 'PropertyReleaseStatus'],
@@ -38,7 +42,8 @@ export const EMBEDDED_TAGS: readonly string[] = Object.values(TAGS)
   .filter((tag) => tag !== 'Byline' && tag !== 'Author')
   .map((tag) => (DUBLIN_CORE.has(tag) ? `XMP-dc:${tag}` : tag));
 
-export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
+export function embeddedFields(found: TagRecord): EmbeddedMetadata {
+  const tags = readable(found);
   return {
     title: metadataText(tags, TAGS.title),
     description: metadataText(tags, TAGS.description),
@@ -50,6 +55,11 @@ export function embeddedFields(tags: TagRecord): EmbeddedMetadata {
     aiDisclosure: metadataText(tags, TAGS.aiDisclosure),
     releases: metadataText(tags, TAGS.releases),
   };
+}
+
+function readable(tags: TagRecord): TagRecord {
+  const values = Object.entries(tags).map(([tag, value]) => [tag, texts(value).map(fromUnmarkedUtf8)]);
+  return Object.fromEntries(values);
 }
 
 function keywordsOf(tags: TagRecord, keys: readonly string[]): string[] | null {
@@ -65,7 +75,12 @@ function windowsKeywords(tags: TagRecord): string[] | null {
 
 /** The text of the first tag that has any; the entries of a list are joined with ", ". */
 export function metadataText(tags: TagRecord, keys: readonly string[]): string {
-  return keys.map((key) => texts(tags[key]).join(', ')).find(Boolean) ?? '';
+  return keys.map((key) => texts(tagValue(tags, key)).join(', ')).find(Boolean) ?? '';
+}
+
+function tagValue(tags: TagRecord, key: string): unknown {
+  if (!key.endsWith('*')) return tags[key];
+  return tags[Object.keys(tags).find((tag) => tag.startsWith(key.slice(0, -1))) ?? ''];
 }
 
 /** A value or a list of values as trimmed texts, without the empty ones. */

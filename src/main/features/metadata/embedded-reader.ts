@@ -6,6 +6,7 @@ import type { readTagsOfMany } from '../../integrations/media-tools/exiftool-bat
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { readVideoEmbeddedMetadata } from './box-reader.ts';
+import { OLD_EXIF_TEXTS } from './character-sets.ts';
 import { EMBEDDED_TAGS, type EmbeddedMetadata, embeddedFields } from './embedded-fields.ts';
 import { readImageTags } from './image-tags.ts';
 
@@ -37,7 +38,7 @@ async function readTagBatch(
 ): Promise<Map<string, TagRecord>> {
   try {
     const files = paths.map((path) => resolve(path));
-    const records = (await readBatch(files, EMBEDDED_TAGS)) ?? [];
+    const records = (await readBatch(files, EMBEDDED_TAGS, OLD_EXIF_TEXTS)) ?? [];
     return new Map(records.map((record) => [resolve(String(record.SourceFile)), record]));
   } catch (error) {
     console.warn('ExifTool metadata batch failed; using bundled reader:', errorText(error));
@@ -61,7 +62,7 @@ async function readSingleFile(
 /** ExifTool knows the old character sets; the reader in this process serves where no Perl is installed. */
 async function readSingleTags(path: string, exiftool: ReaderDependencies['exiftool']): Promise<TagRecord> {
   try {
-    return await exiftool.readTags(path, EMBEDDED_TAGS);
+    return await exiftool.readTags(path, EMBEDDED_TAGS, OLD_EXIF_TEXTS);
   } catch (error) {
     const tags = await readImageTags(path).catch(() => null);
     if (!tags) throw error;

@@ -6,7 +6,7 @@ import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts'
 import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import { extensionOf } from '../../platform/file-names.ts';
-import { recodingOptions } from './iptc-character-set.ts';
+import { recodingOptions } from './character-sets.ts';
 import { writeSvgMetadata } from './svg-metadata.ts';
 import type { WriteWithRecovery } from './write-recovery.ts';
 import { writtenTags } from './written-tags.ts';

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
 import { createEmbeddedMetadata } from './embedded.ts';
-import { assetAt, createMediaFolder, makePicture, tag, tagsOf } from './media.fixture.ts';
+import { assetAt, createMediaFolder, makePicture, run, tag, tagsOf } from './media.fixture.ts';
 
 const folder = createMediaFolder();
 const messageBox = vi.fn(async () => ({ response: 0, checkboxChecked: false }));
@@ -117,6 +117,29 @@ test('words that only Windows has written are read, so that the next write keeps
 
   tag(file, 'IFD0:Make=DJI', 'IFD0:XPKeywords=v01.09.1755;1.3.0');
   expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject({ ...fields, keywords: [] });
+});
+
+test('accents of old cameras and of programs that do not tell their character set are read and kept', async () => {
+  const file = await makePicture(folder, 'travelled.jpg');
+  run('exiftool', '-q', '-overwrite_original', '-charset', 'exif=Latin', '-IFD0:Copyright=© Jörg', file);
+  const unmarked = ['-IPTC:ObjectName=Café', '-IPTC:Keywords=Île', '-IPTC:Keywords=Łódź', '-IPTC:Credit=Zoë'];
+  run('exiftool', '-q', '-overwrite_original', '-charset', 'iptc=UTF8', ...unmarked, file);
+  tag(file, 'XMP-dc:Description-de-DE=Am Fluß', 'XMP-dc:Description-fr-FR=Au fleuve');
+  tag(file, 'XMP-photoshop:City=CAFÉ™', 'IFD0:Artist=JR東日本');
+  const fields = {
+    title: 'Café',
+    keywords: ['Île', 'Łódź'],
+    copyright: '© Jörg',
+    description: 'Am Fluß',
+    creator: 'JR東日本',
+    location: 'CAFÉ™',
+  };
+  const read = async () => (await service.readEmbeddedRecords([file])).get(file);
+  expect(await read()).toMatchObject(fields);
+
+  await service.writeEmbeddedImageMetadata(assetAt(file, fields));
+  expect(await read()).toMatchObject(fields);
+  expect(tagsOf(file)).toMatchObject({ 'IPTC:Credit': 'Zoë', 'IFD0:Copyright': '© Jörg' });
 });
 
 test('neither the program that made a drawing nor its description are taken for words of the user', async () => {

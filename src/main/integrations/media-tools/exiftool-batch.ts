@@ -13,9 +13,14 @@ const NO_PERL = 127;
  * or of the bundled one where none is installed. Null when neither can run; any other failure rejects, also
  * when only one file is broken.
  */
-export async function readTagsOfMany(files: string[], tags: readonly string[]): Promise<TagRecord[] | null> {
+export async function readTagsOfMany(
+  files: string[],
+  tags: readonly string[],
+  options: readonly string[] = [],
+): Promise<TagRecord[] | null> {
   // Windows would pass names as arguments in an old character set; from the input they are read as UTF-8.
-  const args = ['-json', ...QUOTED_VALUES, ...tags.map((tag) => `-${tag}`), '-charset', 'filename=utf8', '-@', '-'];
+  const read = [...options, ...tags.map((tag) => `-${tag}`)];
+  const args = ['-json', ...QUOTED_VALUES, ...read, '-charset', 'filename=utf8', '-@', '-'];
   // There each line is an argument: the second line of a name could be any option.
   const input = files.filter((file) => !/[\r\n]/.test(file)).join('\n');
   const env = { ...process.env, LC_ALL: 'C', LANG: 'C' };

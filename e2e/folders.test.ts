@@ -49,15 +49,16 @@ test('folders open under any name, and come back after they were removed', async
 
 test('a click on a folder with subfolders unfolds it, a double click opens it, and the keyboard does both', async () => {
   const year = folder('2024', [folder('Iceland'), folder('Portugal')]);
+  // The folders below the listed ones are known once one of those is opened.
+  const below = new Map([
+    [year.path, year.children ?? []],
+    ['/Photos/Portugal', [folder('Lisbon')]],
+  ]);
   stage = await openStage({
     answers: {
       getAddedFolders: () => [year],
       getLastOpenedFolder: () => null,
-      loadDirectory: (directory) => ({
-        directory,
-        folders: directory === year.path ? (year.children ?? []) : [],
-        assets: [],
-      }),
+      loadDirectory: (directory) => ({ directory, folders: below.get(directory) ?? [], assets: [] }),
     },
   });
   const { page, calls } = stage;
@@ -69,12 +70,14 @@ test('a click on a folder with subfolders unfolds it, a double click opens it, a
   await row('2024').locator('.folder-name').dblclick();
   await expect.poll(title).toBe('2024');
   expect(calls('loadDirectory')).toHaveLength(1);
-  // An opened folder takes the focus to its photos.
-  await page.waitForFunction(() => !document.activeElement?.closest('#folder-tree'));
 
   await row('2024').locator('.folder-button').focus();
   for (const key of ['ArrowRight', 'ArrowDown', 'ArrowDown', 'Space']) await page.keyboard.press(key);
   await expect.poll(title).toBe('Portugal');
+  await row('Lisbon').waitFor();
+  // Without photos to go to, the keyboard walks on through the tree.
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await expect.poll(title).toBe('Lisbon');
 });
 
 test('files move once the user agrees, and nothing closes the question while they do', async () => {

@@ -64,6 +64,7 @@ export function createFolderRow({ folder, parentPath }: FolderRow, commands: Fol
     update(now) {
       hasSubfolders = Boolean(now.folder.children?.length);
       setClass(row, `folder-row depth-${Math.min(now.depth, 2)}`);
+      row.style.setProperty('--depth', String(now.depth));
       dot.update(now.isAvailable);
       button.classList.toggle('selected-folder', now.isOpen);
       setAttribute(button, 'aria-current', now.isOpen && 'true');

@@ -34,7 +34,7 @@ export function createFolderOpening(
     if (toggleExpansion && folder.children?.length) library.toggleFolder(directory);
     if (!forceReload && isShown(directory)) {
       library.renderFolderTree();
-      deps.focusSelectedAsset();
+      focusAssets();
       return;
     }
 
@@ -46,6 +46,8 @@ export function createFolderOpening(
     const result = await reading;
     if (result === 'superseded') return;
     if (result) {
+      // Subfolders just met are what the user wants to see of a folder without files of its own.
+      if (!folder.children?.length && result.assets.length === 0) workspace.expandedFolderPaths.add(directory);
       // Whoever goes on to another asset while the open folder is read again stays there.
       await library.showFolder(directory, result, staysShown ? null : preferredPaths);
       if (findFolder(workspace.addedFolders, directory)) await library.storeAddedFolders();
@@ -54,7 +56,13 @@ export function createFolderOpening(
     }
     if (request !== scan.activeScanRequest) return;
     library.renderFolderTree();
-    requestAnimationFrame(() => deps.focusSelectedAsset());
+    requestAnimationFrame(focusAssets);
+  }
+
+  /** Whoever walks through the tree with the keyboard stays there until a folder has something to show. */
+  function focusAssets(): void {
+    const isInTree = deps.folderTree?.contains(document.activeElement);
+    if (assets.items.length > 0 || !isInTree) deps.focusSelectedAsset();
   }
 
   const findKnown = (directory: string) =>

@@ -21,14 +21,16 @@ export function createOpener(): DesktopOpener {
   };
 }
 
-/** Hands over to the system's own opener, which knows the user's programs. No shell reads the text. */
+/** The system's own opener, which knows the user's programs. */
+const openers: Partial<Record<NodeJS.Platform, readonly [program: string, ...args: string[]]>> = {
+  darwin: ['open'],
+  win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+};
+
+/** No shell reads the text. */
 async function open(target: string): Promise<void> {
-  const [program, args] = {
-    darwin: ['open', [target]] as const,
-    win32: ['rundll32', ['url.dll,FileProtocolHandler', target]] as const,
-    linux: ['xdg-open', [target]] as const,
-  }[process.platform as 'darwin'] ?? ['xdg-open', [target]];
-  const child = spawn(program, args, { stdio: 'ignore', detached: true });
+  const [program, ...args] = openers[process.platform] ?? ['xdg-open'];
+  const child = spawn(program, [...args, target], { stdio: 'ignore', detached: true });
   child.unref();
   const code = await new Promise<number | null>((done, fail) => {
     const timer = setTimeout(() => done(0), startMs);

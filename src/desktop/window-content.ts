@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { pageAddress } from './address.ts';
 import type { BrowserPage } from './browser/browser-page.ts';
+import { createMainWire, type MainWire } from './main-wire.ts';
 import type { ShellSettings } from './page/shell-settings.ts';
-import { createMainWire, type MainWire } from './page-wire.ts';
 import type { WindowOptions } from './types.ts';
 import type { PageMessage, ShellMessage } from './wire.ts';
 

@@ -1,7 +1,7 @@
 import type { ProtocolSession } from './browser/protocol.ts';
 import { createJoiner, type PageMessage, type ShellMessage, slices } from './wire.ts';
 
-export interface PageWireOptions {
+export interface MainWireOptions {
   session: ProtocolSession;
   /** The page's main frame. */
   frameId: string;
@@ -27,7 +27,7 @@ interface ProgramDocument {
  * The main process's end of the wire to one window. Every frame has the binding, so who speaks is told
  * by the browser: a message counts only when it comes from the main frame's present document.
  */
-export function createMainWire(options: PageWireOptions): MainWire {
+export function createMainWire(options: MainWireOptions): MainWire {
   const { session, frameId, binding, receiver, isProgramPage, receive } = options;
   let document: ProgramDocument | null = null;
 

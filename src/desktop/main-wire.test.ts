@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ProtocolSession } from './browser/protocol.ts';
-import { createMainWire } from './page-wire.ts';
+import { createMainWire } from './main-wire.ts';
 import type { PageMessage } from './wire.ts';
 
 /** The browser as the wire sees it: events are fired by hand, what it is told is kept. */

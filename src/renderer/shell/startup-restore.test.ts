@@ -46,7 +46,6 @@ function setUp(answers: Partial<Record<keyof WorkspaceApi, () => unknown>> = {},
       folders.flatMap(({ children = [] }) => children).find((folder) => folder.path === path) ?? null,
     applyDirectory: async () => log.push('apply') > 0,
     endFolderLoading: () => void log.push('end loading'),
-    focusSelectedAsset: () => {},
   };
   return { ...requests, state, log, restored: restoreWorkspace(context, deps) };
 }

@@ -2,16 +2,14 @@ import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
 import type { FolderNode } from '../../shared/records/folder.ts';
 import { expandDownTo } from '../features/folders/folder-search.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
-import type { GalleryController } from '../features/gallery/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { pathKey } from '../runtime/keys.ts';
 
 export interface StartupDependencies
   extends Pick<
-      FolderLibrary,
-      'renderFolderTree' | 'findSubfolder' | 'startScanRequest' | 'readFolder' | 'applyDirectory' | 'endFolderLoading'
-    >,
-    Pick<GalleryController, 'focusSelectedAsset'> {
+    FolderLibrary,
+    'renderFolderTree' | 'findSubfolder' | 'startScanRequest' | 'readFolder' | 'applyDirectory' | 'endFolderLoading'
+  > {
   inspectorPopout: boolean;
   markInspectorReadyWhenInitialized(): void;
 }
@@ -63,7 +61,6 @@ async function restore(context: WorkspaceContext, deps: StartupDependencies): Pr
     actions.renderGrid();
     actions.renderInspector();
   }
-  if (state.assets.items.length > 0) requestAnimationFrame(() => deps.focusSelectedAsset());
 }
 
 /** Answers the folder that was open when the program ended. */
@@ -143,7 +140,6 @@ async function scanLastFolder(
   if (isInLibrary(folder, workspace.addedFolders, deps)) {
     workspace.addedFolders = await api.setAddedFolders(workspace.addedFolders);
   }
-  requestAnimationFrame(() => deps.focusSelectedAsset());
   return 'shown';
 }
 

@@ -64,6 +64,22 @@ test('whoever goes on while a renamed file’s folder is read again is not taken
   expect(selected()).toEqual(['3.jpg']);
 });
 
+test('the focus goes to the photos of an opened folder, unless the user went elsewhere while it was read', async () => {
+  const { deps, files, find, library } = openLibrary([folder('/a'), folder('/b'), folder('/c')]);
+  files.set('/a', ['1.jpg']).set('/b', ['1.jpg']).set('/c', []);
+  const open = async (path: string, goOn = () => {}) => {
+    find(`[data-folder-path="${path}"]`).focus();
+    const opening = library.selectTreeFolder(path);
+    goOn();
+    await opening;
+    await new Promise(requestAnimationFrame);
+    return vi.mocked(deps.focusSelectedAsset).mock.calls.length;
+  };
+  expect(await open('/a')).toBe(1);
+  expect(await open('/b', () => find('[data-folder-path="/c"]').focus())).toBe(1);
+  expect(await open('/c')).toBe(1);
+});
+
 test('a folder whose disk is away shows what is remembered, and a click finds it again', async () => {
   const { api, dot, files, find, library, shown } = openLibrary([folder('/disk/a'), folder('/disk/b')]);
   await library.selectTreeFolder('/disk/a');

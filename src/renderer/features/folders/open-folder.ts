@@ -34,7 +34,7 @@ export function createFolderOpening(
     if (toggleExpansion && folder.children?.length) library.toggleFolder(directory);
     if (!forceReload && isShown(directory)) {
       library.renderFolderTree();
-      focusAssets();
+      if (assets.items.length > 0) deps.focusSelectedAsset();
       return;
     }
 
@@ -56,13 +56,7 @@ export function createFolderOpening(
     }
     if (request !== scan.activeScanRequest) return;
     library.renderFolderTree();
-    requestAnimationFrame(focusAssets);
-  }
-
-  /** Whoever walks through the tree with the keyboard stays there until a folder has something to show. */
-  function focusAssets(): void {
-    const isInTree = deps.folderTree?.contains(document.activeElement);
-    if (assets.items.length > 0 || !isInTree) deps.focusSelectedAsset();
+    if (staysShown) requestAnimationFrame(() => deps.focusSelectedAsset());
   }
 
   const findKnown = (directory: string) =>

@@ -13,6 +13,7 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
   const { assets, paging, scan, workspace } = state;
   let counter = 0;
   let reading: { request: string; directory: string } | null = null;
+  let openedFrom: Element | null = null;
 
   function startScanRequest(): string {
     if (scan.activeScanRequest) api.cancelDirectoryScan(scan.activeScanRequest);
@@ -56,6 +57,13 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
     }
   }
 
+  /** Whoever has not gone elsewhere while the folder was read goes on with its assets. */
+  function focusAssets(): void {
+    const { activeElement, body } = document;
+    const isWaiting = activeElement === openedFrom || activeElement === body;
+    if (isWaiting && assets.items.length > 0) deps.focusSelectedAsset();
+  }
+
   return {
     startScanRequest,
     startQuietScan,
@@ -70,7 +78,11 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
       showLoading(true);
       deps.grid.replaceChildren();
       deps.assetWorkspace.scrollTop = 0;
+      openedFrom = document.activeElement;
     },
-    endFolderLoading: () => showLoading(false),
+    endFolderLoading() {
+      if (!deps.folderLoading.hidden) requestAnimationFrame(focusAssets);
+      showLoading(false);
+    },
   };
 }

@@ -17,9 +17,18 @@ export function createSelectionMarks(
       item.classList.toggle('selected', index === active);
       item.classList.toggle('multi-selected', index !== active && selected.has(index));
       item.ariaPressed = String(index === active || selected.has(index));
+      makeStop(item, index === active);
     }
     showCount(view.selectionCount, selected.size);
   };
+}
+
+/** Tab reaches the active item and then leaves the gallery; the arrow keys walk from there. */
+function makeStop(item: HTMLElement, isStop: boolean): void {
+  for (const control of [item, ...item.querySelectorAll<HTMLElement>('.video-play')]) {
+    const tabIndex = isStop ? 0 : -1;
+    if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex;
+  }
 }
 
 function showCount(place: HTMLElement | null, count: number): void {

@@ -19,7 +19,8 @@ import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-ba
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
-import type { BenchRow, PrintRow } from '../tools/bench.ts';
+import type { PrintRow } from '../tools/bench.ts';
+import { compared, inMs, milliseconds } from './figures.ts';
 
 const PHOTOS = 600;
 const MANY_FILES = 20_000;
@@ -180,15 +181,3 @@ async function writeAll(records: AssetRecord[]): Promise<void> {
   for (const record of records) await alone.writeTags(record.path, writtenTags(newMetadata(record)));
   await alone.close();
 }
-
-async function milliseconds(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
-function compared(figure: string, value: number, reference: number, goal: string): BenchRow {
-  return { figure, value: inMs(value), reference: inMs(reference), ratio: (value / reference).toFixed(3), goal };
-}
-
-const inMs = (time: number): string => `${Math.round(time)} ms`;

@@ -8,6 +8,7 @@ import type { Desktop, DesktopWindow } from '../src/desktop/types.ts';
 import type { PrintRow } from '../tools/bench.ts';
 import { startDisplay } from '../tools/display.ts';
 import { type BareWindow, openBareWindow } from './bare-window.ts';
+import { compared, median } from './figures.ts';
 
 const STARTS = 5;
 const ROUNDS = 7;
@@ -37,7 +38,7 @@ export async function run(print: PrintRow): Promise<void> {
       () => timeToOpen(openShell),
       () => timeToOpen(openBare),
     );
-    print(compared('First window usable', starts, 0, '2'));
+    print(comparedPairs('First window usable', starts, '2'));
 
     const [shell, bare] = [await openShell(), await openBare()];
     const records = Array.from({ length: RECORDS }, (_, index) => record(index));
@@ -52,9 +53,9 @@ export async function run(print: PrintRow): Promise<void> {
         () => shell.window.evaluate<Timing>(ask(name, times)),
         () => evaluate(bare, askBare(name, times)),
       );
-    print(compared(`One of ${CALLS} calls in a row`, await compare('getLastOpenedFolder', CALLS), 2, '1.3'));
+    print(comparedPairs(`One of ${CALLS} calls in a row`, await compare('getLastOpenedFolder', CALLS), '1.3'));
     const answers = await compare('getFavorites', 1);
-    print(compared(`One answer of ${RECORDS} assets`, answers, 0, '1.3'));
+    print(comparedPairs(`One answer of ${RECORDS} assets`, answers, '1.3'));
     const pause = Math.max(...answers.map(([{ pause }]) => pause));
     print({ figure: 'Longest time without a new picture meanwhile', value: `${pause.toFixed(0)} ms`, goal: '150 ms' });
     await Promise.all([shell.close(), bare.close()]);
@@ -151,13 +152,10 @@ async function inTurn(rounds: number, shell: () => Promise<Timing>, bare: () => 
   return pairs;
 }
 
-function compared(figure: string, pairs: [Timing, Timing][], digits: number, goal: string) {
-  const [shell, bare] = [median(pairs.map(([{ time }]) => time)), median(pairs.map(([, { time }]) => time))];
-  const inMs = (time: number) => `${time.toFixed(digits)} ms`;
-  return { figure, value: inMs(shell), reference: inMs(bare), ratio: (shell / bare).toFixed(2), goal };
+function comparedPairs(figure: string, pairs: [Timing, Timing][], goal: string) {
+  const medianOf = (side: 0 | 1) => median(pairs.map((pair) => pair[side].time));
+  return compared(figure, medianOf(0), medianOf(1), goal);
 }
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
 /** An asset as the workspace page gets it, with its metadata, 1.4 KB. */
 function record(index: number): Record<string, unknown> {

@@ -6,6 +6,7 @@ import { openComputer } from '../e2e/support/signed-in.ts';
 import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
 import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts';
 import type { PrintRow } from '../tools/bench.ts';
+import { median } from './figures.ts';
 import { cachedPhotos } from './large-folder.ts';
 
 const PHOTOS = 12;
@@ -86,5 +87,3 @@ async function changed(path: string, inode: number): Promise<number> {
   while ((await stat(path).catch(() => null))?.ino === inode) await new Promise((resolve) => setTimeout(resolve, 1));
   return Date.now();
 }
-
-const median = (times: readonly number[]): number => times.toSorted((a, b) => a - b)[times.length >> 1] ?? 0;

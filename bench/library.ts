@@ -2,17 +2,12 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, sep } from 'node:path';
 import Database from 'better-sqlite3';
+import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/groups.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import type { Library } from '../src/main/persistence/operations.ts';
 import type { AssetRecord } from '../src/shared/records/asset.ts';
-
-export interface BenchRow {
-  figure: string;
-  value: string;
-  reference?: string;
-  ratio?: string;
-  goal?: string;
-}
+import type { BenchRow, PrintRow } from '../tools/bench.ts';
+import { compared, inMs, median, milliseconds } from './figures.ts';
 
 type Row = Record<string, string | number | null>;
 
@@ -20,25 +15,23 @@ const FOLDERS = 5;
 const FILES_PER_FOLDER = 20_000;
 /** One in so many is a vector file with its JPEG beside it. */
 const VECTOR_EVERY = 20;
-/** As many as a scan registers in one commit. */
-const BATCH = 24;
 
 /** A library of 100,000 assets, each figure beside plain SQL for the same rows. */
-export async function run(print: (row: BenchRow) => void): Promise<void> {
+export async function run(print: PrintRow): Promise<void> {
   const root = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
   const file = join(root, 'ferlane.sqlite');
   try {
     fillLibrary(file, root);
-    const reference = milliseconds(() => new Database(file).close());
+    const reference = await milliseconds(() => new Database(file).close());
     let library = new AssetDatabase(':memory:');
-    const opening = milliseconds(() => {
+    const opening = await milliseconds(() => {
       library = new AssetDatabase(file);
     });
     print({ figure: 'Opening a library of 100,000 assets', value: inMs(opening), reference: inMs(reference) });
     const plain = new Database(file);
-    print(readFolder(library, plain, join(root, 'folder-1')));
-    print(registerFolder(library, plain, join(root, 'new')));
-    print(searchDuplicates(library, join(root, 'elsewhere')));
+    print(await readFolder(library, plain, join(root, 'folder-1')));
+    print(await registerFolder(library, plain, join(root, 'new')));
+    print(await searchDuplicates(library, join(root, 'elsewhere')));
     print({ figure: 'Memory of the whole process', value: `${Math.round(process.memoryUsage().rss / 1e6)} MB` });
     plain.close();
     library.close();
@@ -66,7 +59,7 @@ function fillLibrary(file: string, root: string): void {
   new AssetDatabase(file).close();
 }
 
-function readFolder(library: Library, plain: Database.Database, folder: string): BenchRow {
+async function readFolder(library: Library, plain: Database.Database, folder: string): Promise<BenchRow> {
   const range = [folder + sep, folder + String.fromCharCode(sep.charCodeAt(0) + 1)];
   const ofFolder = 'WHERE source_path >= ? AND source_path < ?';
   const queries = [
@@ -75,22 +68,22 @@ function readFolder(library: Library, plain: Database.Database, folder: string):
       (table) => `SELECT ${table}.* FROM assets JOIN ${table} ON asset_id = assets.id ${ofFolder}`,
     ),
   ].map((sql) => plain.prepare(sql));
-  const reference = median(() => queries.map((query) => query.all(...range)));
-  const value = median(() => library.getAssetsUnderDirectory(folder));
-  return compared('Reading the 20,000 assets of a folder with their statuses', value, reference);
+  const reference = await medianOfThree(() => queries.map((query) => query.all(...range)));
+  const value = await medianOfThree(() => library.getAssetsUnderDirectory(folder));
+  return compared('Reading the 20,000 assets of a folder with their statuses', value, reference, 'at most 6');
 }
 
-function registerFolder(library: Library, plain: Database.Database, folder: string): BenchRow {
+async function registerFolder(library: Library, plain: Database.Database, folder: string): Promise<BenchRow> {
   const assets = sampleAssets(folder);
-  const value = milliseconds(() => {
-    for (const batch of batchesOf(assets)) library.registerAssets(batch);
+  const value = await milliseconds(() => {
+    for (const batch of groupsOf(SCAN_BATCH_SIZE, assets)) library.registerAssets(batch);
   });
   const copies = copiedRows(plain, folder);
   const insert = new Map(
     [...(copies[0] ?? [])].map(([table, rows]) => [table, insertStatement(plain, table, rows[0] ?? {})]),
   );
-  const reference = milliseconds(() => {
-    for (const batch of batchesOf(copies)) {
+  const reference = await milliseconds(() => {
+    for (const batch of groupsOf(SCAN_BATCH_SIZE, copies)) {
       plain.transaction(() => {
         for (const copy of batch) {
           for (const [table, rows] of copy) for (const row of rows) insert.get(table)?.run(row);
@@ -98,7 +91,7 @@ function registerFolder(library: Library, plain: Database.Database, folder: stri
       })();
     }
   });
-  return compared('Registering 20,000 new files', value, reference);
+  return compared('Registering 20,000 new files', value, reference, 'at most 6');
 }
 
 /** The rows that registering has made, per asset and table, as those of files in another folder. */
@@ -132,18 +125,22 @@ function insertStatement(db: Database.Database, table: string, row: Row): Databa
   return db.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.map((column) => `@${column}`)})`);
 }
 
-function searchDuplicates(library: Library, folder: string): BenchRow {
+async function searchDuplicates(library: Library, folder: string): Promise<BenchRow> {
   const files = sampleAssets(folder).slice(0, 1000);
   let found = 0;
-  const total = milliseconds(() => {
+  const total = await milliseconds(() => {
     for (const file of files) found += library.findFingerprintCandidates(file).length;
   });
   if (found < files.length) throw new Error('The duplicate search missed files that are in the library.');
   return {
     figure: 'Searching the duplicates of one file',
-    value: `${(total / files.length).toFixed(3)} ms`,
+    value: inMs(total / files.length),
     goal: 'under 0.5 ms',
   };
+}
+
+async function medianOfThree(work: () => unknown): Promise<number> {
+  return median([await milliseconds(work), await milliseconds(work), await milliseconds(work)]);
 }
 
 function sampleAssets(folder: string): AssetRecord[] {
@@ -181,33 +178,4 @@ function writeVectors(folder: string): void {
   for (let index = 0; index < FILES_PER_FOLDER; index += VECTOR_EVERY) {
     for (const extension of ['eps', 'jpg']) writeFileSync(join(folder, `photo_${index}.${extension}`), '');
   }
-}
-
-function batchesOf<Item>(items: readonly Item[]): Item[][] {
-  return Array.from({ length: Math.ceil(items.length / BATCH) }, (_, n) => items.slice(n * BATCH, (n + 1) * BATCH));
-}
-
-function milliseconds(work: () => unknown): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
-}
-
-function median(work: () => unknown): number {
-  const times = [0, 1, 2].map(() => milliseconds(work)).sort((a, b) => a - b);
-  return times[1] ?? 0;
-}
-
-function compared(figure: string, value: number, reference: number): BenchRow {
-  return {
-    figure,
-    value: inMs(value),
-    reference: inMs(reference),
-    ratio: (value / reference).toFixed(1),
-    goal: 'at most 6',
-  };
-}
-
-function inMs(time: number): string {
-  return `${time.toFixed(time < 10 ? 1 : 0)} ms`;
 }

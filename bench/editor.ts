@@ -2,7 +2,7 @@ import { copyFile, mkdtemp, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { openComputer } from '../e2e/support/signed-in.ts';
+import { openComputer, showFolder } from '../e2e/support/signed-in.ts';
 import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
 import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts';
 import type { PrintRow } from '../tools/bench.ts';
@@ -27,11 +27,7 @@ export async function run(print: PrintRow): Promise<void> {
   try {
     await Promise.all(photos.map((path, n) => copyFile(drawn[n] ?? '', path)));
     const { page } = await computer.openWorkspace();
-    await page.evaluate(async (path) => {
-      await window.ferlane.setAddedFolders([{ path, name: 'photos' }]);
-      await window.ferlane.setLastOpenedFolder(path);
-    }, folder);
-    await page.reload();
+    await showFolder(page, folder);
     await page.waitForSelector('html[data-renderer-ready=true]', { state: 'attached' });
 
     const saves: Save[] = [];

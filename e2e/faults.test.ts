@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { attach, endProcess, until, waitForPage } from './support/attach.ts';
 import { isRunning, startedBy } from './support/processes.ts';
 import { drawSamplePhotos } from './support/sample-photos.ts';
-import { type Computer, openComputer, WORKSPACE } from './support/signed-in.ts';
+import { type Computer, openComputer, showFolder, WORKSPACE } from './support/signed-in.ts';
 
 const PHOTOS = 24;
 let computer: Computer;
@@ -87,11 +87,7 @@ test('a page that crashes comes back by itself', async () => {
 
 test('a title typed while the disk is away is in the file once the disk is back', async () => {
   const { program, page } = await computer.openWorkspace();
-  await page.evaluate(async (path) => {
-    await window.ferlane.setAddedFolders([{ path, name: 'Photos' }]);
-    await window.ferlane.setLastOpenedFolder(path);
-  }, folder);
-  await page.reload();
+  await showFolder(page, folder);
   await page.click('.asset-card[data-asset-name="photo_3.jpg"]');
   await page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
   // Before the scan has ended the library may not know the photo yet, and can take no words for it.

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import type { WorkspaceApi } from '../src/shared/bridge/workspace.ts';
-import { type Computer, LOGIN, openComputer, signIn, WORKSPACE } from './support/signed-in.ts';
+import { type Computer, LOGIN, openComputer, showFolder, signIn, WORKSPACE } from './support/signed-in.ts';
 
 declare const ferlane: WorkspaceApi;
 
@@ -32,11 +32,7 @@ test('the end of a window, a session or the program keeps what was being typed, 
   for (const name of ['one.jpg', 'two.jpg']) await picture.clone().toFile(join(folder, name));
   computer = await openComputer();
   const { program, page } = await computer.openWorkspace({ env: { NODE_OPTIONS } });
-  await page.evaluate(async (path) => {
-    await ferlane.setAddedFolders([{ name: 'Photos', path, children: [] }]);
-    await ferlane.setLastOpenedFolder(path);
-  }, folder);
-  await page.reload();
+  await showFolder(page, folder);
   const detach = async (name: string) => {
     await page.locator(`.asset-card[data-asset-name="${name}"]`).click();
     await page.locator('#detach-inspector').click();

@@ -6,11 +6,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
-import type { WorkspaceApi } from '../src/shared/bridge/workspace.ts';
 import { endProcess } from './support/attach.ts';
-import { type Computer, openComputer } from './support/signed-in.ts';
-
-declare const ferlane: WorkspaceApi;
+import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
 
 type Tags = Record<string, unknown>;
 
@@ -42,11 +39,7 @@ async function openPhotos(count: number): Promise<Awaited<ReturnType<Computer['o
   exiftool('-overwrite_original', '-DateTimeOriginal=2024:05:06 07:08:09', ...words, ...others);
   computer = await openComputer();
   const started = await computer.openWorkspace();
-  await started.page.evaluate(async (path) => {
-    await ferlane.setAddedFolders([{ name: 'Photos', path, children: [] }]);
-    await ferlane.setLastOpenedFolder(path);
-  }, folder);
-  await started.page.reload();
+  await showFolder(started.page, folder);
   return started;
 }
 

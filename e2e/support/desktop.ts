@@ -10,16 +10,12 @@ import { attach, freePort, until, waitForPage } from './attach.ts';
 
 export interface DesktopStage {
   desktop: Desktop;
-  /** The `DISPLAY` on which the windows stand. */
-  display: string;
   /** Writes a page into the program folder and answers its path. */
   writePage(name: string, html: string): string;
   /** Opens a window on such a page, with the workspace bridge. */
   openPage(name: string, html: string): Promise<DesktopWindow>;
   /** The same window for a test tool: part of its title or address. */
   page(titleOrUrl: string): Promise<Page>;
-  /** The exit code with which the program wanted to end. */
-  exitCode: Promise<number>;
   close(): Promise<void>;
 }
 
@@ -31,8 +27,8 @@ export async function openDesktop(): Promise<DesktopStage> {
   process.env.XDG_CONFIG_HOME = join(folder, 'config');
   const port = await freePort();
   process.env.FERLANE_DEBUG_PORT = String(port);
-  let exit: (code: number) => void = () => {};
-  const exitCode = new Promise<number>((resolve) => {
+  let exit: () => void = () => {};
+  const ended = new Promise<void>((resolve) => {
     exit = resolve;
   });
   const desktop = createDesktop({ appRoot: join(folder, 'app'), version: '1.2.3', packaged: false, exit });
@@ -47,9 +43,7 @@ export async function openDesktop(): Promise<DesktopStage> {
   };
   return {
     desktop,
-    display: display.name,
     writePage,
-    exitCode,
     page: (text) => waitForPage(tool, text),
     openPage: async (name, html) => {
       const preload = join(folder, 'app/src/renderer/preload-workspace.js');
@@ -60,7 +54,7 @@ export async function openDesktop(): Promise<DesktopStage> {
     close: async () => {
       await tool.close();
       desktop.app.quit();
-      await exitCode;
+      await ended;
       await display.stop();
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     },

@@ -56,6 +56,15 @@ export async function openComputer(options: LocalServerOptions = {}): Promise<Co
   };
 }
 
+/** Adds a folder to the library and shows it, as the next start would. */
+export async function showFolder(page: Page, path: string): Promise<void> {
+  await page.evaluate(async (folder) => {
+    await window.ferlane.setAddedFolders([{ name: 'Photos', path: folder }]);
+    await window.ferlane.setLastOpenedFolder(folder);
+  }, path);
+  await page.reload();
+}
+
 /** Fills the form when it shows; with a saved session the page goes by itself. */
 export async function signIn(page: Page, account: { email: string; password: string } = demoAccount): Promise<void> {
   await page.fill('input[type=email]', account.email, { timeout: 5000 });

@@ -1,8 +1,9 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { findBrowser } from '../../src/desktop/browser/find-browser.ts';
 import { type WorkspaceApi, type WorkspaceBroadcasts, workspaceBridge } from '../../src/shared/bridge/workspace.ts';
 import type { AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
 import { buildPages } from '../../tools/build.ts';
@@ -50,7 +51,7 @@ let pages: Promise<string> | null = null;
 /** Opens the workspace page in a headless browser, with a typed double in place of the main process. */
 export async function openStage(options: StageOptions = {}): Promise<Stage> {
   const [directory, library] = await Promise.all([builtPages(), sampleLibrary()]);
-  const browser = await chromium.launch({ executablePath: browserPath(), args: ['--allow-file-access-from-files'] });
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--allow-file-access-from-files'] });
   try {
     return await openPage(browser, directory, library, options);
   } catch (error) {
@@ -212,21 +213,4 @@ function builtPages(): Promise<string> {
   const directory = join(tmpdir(), `ferlane-pages-${process.pid}`);
   pages ??= buildPages(directory).then(() => directory);
   return pages;
-}
-
-function browserPath(): string {
-  const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-  const places = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)));
-  const found = places.find(isExecutable);
-  if (!found) throw new Error('No Chromium was found on the PATH.');
-  return found;
-}
-
-function isExecutable(file: string): boolean {
-  try {
-    accessSync(file, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }

@@ -28,7 +28,7 @@ test('photos get a colour group by keyboard, and the filter finds them again', a
   expect(stage.complaints).toEqual([]);
 });
 
-test('photos are sorted by keyboard', async () => {
+test('photos are sorted by keyboard, and playing a film closes the menu', async () => {
   stage = await openStage();
   const { page } = stage;
   const sort = page.locator('.header-actions .secondary').first();
@@ -37,6 +37,10 @@ test('photos are sorted by keyboard', async () => {
   expect(await sort.textContent()).toBe('Sort: Name Z–A⌄');
   expect(await sort.evaluate((node) => node === document.activeElement)).toBe(true);
   expect(await page.locator('.asset-card').first().getAttribute('data-asset-name')).toBe('winter_stars_0007.jpg');
+
+  await sort.click();
+  await page.locator('.video-play').click();
+  await page.locator('.sort-popover').waitFor({ state: 'hidden' });
 });
 
 test('an asset’s menu stays inside the window, and gives the focus back', async () => {

@@ -40,16 +40,17 @@ export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: V
       // Opened with the keyboard, it goes on in the menu.
       if (isOpening && detail === 0) menu.querySelector<HTMLElement>('[aria-pressed=true], summary')?.focus();
     });
-    menu.addEventListener('click', (event) => {
-      // An entry may be drawn anew by its own click and would then seem to lie outside.
-      event.stopPropagation();
-      tellWhichIsOpen();
-    });
+    menu.addEventListener('click', tellWhichIsOpen);
   }
   tellWhichIsOpen();
-  document.addEventListener('click', ({ target }) => {
-    if (!(target instanceof Node && header.contains(target))) show(null);
-  });
+  // Ahead of the entries, which may be drawn anew by their own click, and of buttons that keep it to themselves.
+  document.addEventListener(
+    'click',
+    ({ target }) => {
+      if (!(target instanceof Node && header.contains(target))) show(null);
+    },
+    true,
+  );
   header.addEventListener('keydown', (event) => {
     if (sortMenu.hidden || !moveThroughMenu(sortMenu, event.key)) return;
     event.preventDefault();

@@ -135,3 +135,29 @@ test('the detached studio takes the form apart and puts it together again', asyn
   expect(await page.locator('.detached-studio-copy, .detached-studio-bottom').count()).toBe(0);
   await page.locator('.keyword-field + #late').waitFor({ state: 'attached' });
 });
+
+test('a price keeps the cents after a comma, typed or pasted, and the mouse wheel leaves it alone', async () => {
+  const page = await open();
+  const price = page.locator('#price-input');
+  await price.click();
+  for (const [text, amount] of [
+    ['89,5', '89.5'],
+    ['1,250', '1250'],
+    ['0.99', '0.99'],
+  ] as const) {
+    await price.press('Control+a');
+    await page.keyboard.type(text);
+    expect(await price.inputValue()).toBe(amount);
+  }
+  for (const [text, amount] of [
+    ['1,250.00', '1250.00'],
+    ['1.234,50', '1234.50'],
+  ] as const) {
+    await price.press('Control+a');
+    await page.keyboard.insertText(text);
+    expect(await price.inputValue()).toBe(amount);
+  }
+  await price.hover();
+  for (const _ of [1, 2, 3]) await page.mouse.wheel(0, 60);
+  expect(await price.inputValue()).toBe('1234.50');
+});

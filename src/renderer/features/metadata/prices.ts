@@ -4,9 +4,10 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset } from '../../state/selected-assets.ts';
+import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import { copyableField } from './copyable-field.ts';
 import { createInferenceHints } from './inference-hints.ts';
+import { priceInput } from './price-input.ts';
 import { MOVEMENTS, SHOT_SPEEDS } from './video-options.ts';
 
 const DEFAULT_CURRENCY = 'USD';
@@ -34,14 +35,14 @@ export function initialize(context: WorkspaceContext): void {
   fields.movement.addEventListener('change', () => saveChoice('movement'));
 
   /** Agencies want to know it of every video. */
-  function fillShotSpeed(asset: AssetRecord): void {
-    if (!asset.isVideo || !asset.detailsLoaded || trimmedText(asset.metadata?.shotSpeed)) return;
-    void bindings.changeAssets([assetKey(asset)], () => ({ shotSpeed: SHOT_SPEEDS[0] ?? '' }));
+  function fillShotSpeeds(assets: readonly AssetRecord[]): void {
+    const without = assets.filter(lacksShotSpeed).map(assetKey);
+    if (without.length > 0) void bindings.changeAssets(without, () => ({ shotSpeed: SHOT_SPEEDS[0] ?? '' }));
   }
 
   function render(): void {
     const asset = activeAsset(state);
-    if (asset) fillShotSpeed(asset);
+    fillShotSpeeds(selectedAssets(state));
     const currency = trimmedText(asset?.metadata?.priceCurrency) || DEFAULT_CURRENCY;
     const priceLabel = fields.price.querySelector('.field-label-text');
     if (priceLabel) priceLabel.textContent = ui`Price (${currency})`;
@@ -57,8 +58,12 @@ export function initialize(context: WorkspaceContext): void {
   });
 }
 
+function lacksShotSpeed({ isVideo, detailsLoaded, metadata }: AssetRecord): boolean {
+  return isVideo && detailsLoaded === true && !trimmedText(metadata?.shotSpeed);
+}
+
 function createFields() {
-  const price = priceInput('price-input');
+  const price = priceInput({ id: 'price-input', placeholder: '0.00' });
   price.setAttribute('aria-label', ui('Price in US dollars'));
   const shotSpeeds = SHOT_SPEEDS.map((speed) => element('option', { value: speed }, speed));
   const movements = MOVEMENTS.map((movement) => element('option', { value: movement }, movement));
@@ -68,7 +73,7 @@ function createFields() {
       'label',
       { className: 'field videohive-multi-use-field' },
       element('span', { className: 'field-label-text' }, ui('Price Multi-use (USD)')),
-      priceInput('price-multi-use-input'),
+      priceInput({ id: 'price-multi-use-input', placeholder: '0.00' }),
     ),
     shotSpeed: copyableField(
       { label: ui('Shot speed'), field: 'shotSpeed', copyTitle: ui('Copy shot speed') },
@@ -86,10 +91,6 @@ function createFields() {
       ),
     ),
   };
-}
-
-function priceInput(id: string): HTMLInputElement {
-  return element('input', { id, type: 'number', min: '0', step: '0.01', inputMode: 'decimal', placeholder: '0.00' });
 }
 
 function attributionRow(): HTMLElement {

@@ -1,9 +1,9 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { trimmedText } from '../../../shared/rules/text.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import { startAssetDefaults } from './asset-defaults.ts';
+import { priceInput } from './price-input.ts';
 import type { MetadataPatch } from './types.ts';
 
 type Price = number | '';
@@ -11,14 +11,15 @@ type Prices = Readonly<Record<'image' | 'video' | 'videoMultiUse', Price>>;
 
 /** Assets without a price get the user's standard one. */
 export function initialize(context: WorkspaceContext): void {
+  const placeholder = ui('No standard price');
   const apply = startAssetDefaults(
     context,
     {
       preference: 'standardPrices',
       inputs: {
-        image: { label: ui('Images (USD)'), input: priceInput() },
-        video: { label: ui('Videos (USD)'), input: priceInput() },
-        videoMultiUse: { label: ui('Video multi-use license (USD)'), input: priceInput() },
+        image: { label: ui('Images (USD)'), input: priceInput({ placeholder }) },
+        video: { label: ui('Videos (USD)'), input: priceInput({ placeholder }) },
+        videoMultiUse: { label: ui('Video multi-use license (USD)'), input: priceInput({ placeholder }) },
       },
       normalize: normalizePrice,
       missingIn: missingPrices,
@@ -62,9 +63,4 @@ export function missingPrices({ isVideo, metadata = {} }: AssetRecord, prices: P
 /** 0 is a price. */
 function hasNone(price: unknown): boolean {
   return price === undefined || price === null || price === '';
-}
-
-function priceInput(): HTMLInputElement {
-  const placeholder = ui('No standard price');
-  return element('input', { type: 'number', min: '0', step: '0.01', inputMode: 'decimal', placeholder });
 }

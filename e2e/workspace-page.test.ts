@@ -27,6 +27,10 @@ test('the page starts with the last folder, and a typed title goes to the photo 
   expect(await page.locator('#title-input').inputValue()).toBe(library.assets[2]?.metadata?.title);
   const saved = calls('saveAssetMetadata').map(([asset]) => asset) as typeof library.assets;
   expect(saved.map(({ name, metadata }) => [name, metadata?.title])).toEqual([[names[1], 'Boats at dawn']]);
+
+  // One Tab goes on in the field that the user came from.
+  await page.keyboard.press('Tab');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('title-input');
   expect(complaints).toEqual([]);
 });
 

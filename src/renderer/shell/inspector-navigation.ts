@@ -8,6 +8,7 @@ import {
 } from '../features/selection/drawn-items.ts';
 import type { SelectionController } from '../features/selection/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
+import { connectReturnToField } from './return-to-field.ts';
 import type { ShortcutId } from './shortcut-definitions.ts';
 
 export interface InspectorNavigationDependencies
@@ -32,6 +33,7 @@ const TYPING_PLACES = 'input, textarea, select, [contenteditable]:not([contented
  * in the detached window the keys are sent to the gallery's window.
  */
 export function connectInspectorNavigation(context: WorkspaceContext, deps: InspectorNavigationDependencies): void {
+  const rememberField = connectReturnToField(deps.grid);
   document.addEventListener(
     'keydown',
     (event) => {
@@ -44,6 +46,7 @@ export function connectInspectorNavigation(context: WorkspaceContext, deps: Insp
         context.state.inspector.awaitsGallery = true;
         context.api.requestGalleryNavigation(direction);
       } else {
+        rememberField(event.target);
         navigate(context, deps, event, direction);
       }
     },

@@ -24,7 +24,7 @@ export function createSaveProgress(): SaveProgress {
     isDue = false;
     box.hidden = total <= WORTH_SHOWING;
     if (box.hidden) return;
-    if (!box.isConnected) document.body.append(box);
+    if (!box.isConnected) document.querySelector('.app-shell')?.append(box);
     text.textContent = ui`Saving ${done} of ${total} changes…`;
     Object.assign(bar, { max: total, value: done });
   }

@@ -13,11 +13,10 @@ import type { GalleryController } from './types.ts';
 
 const REFRESH_DELAY_MS = 32;
 
-type Drawing = Pick<
-  GalleryController,
-  'getVisibleAssets' | 'renderLightGrid' | 'renderLightShowcase' | 'focusSelectedAsset'
-> &
+type Drawing = Pick<GalleryController, 'getVisibleAssets' | 'focusSelectedAsset'> &
   Pick<DrawnCards, 'update' | 'updateFooter'> & {
+    renderLightGrid(page: AssetRecord[]): void;
+    renderLightShowcase(page: AssetRecord[]): void;
     /** What the current view shows. */
     getParts(): DrawnParts;
   };

@@ -110,10 +110,7 @@ export function createPreviewImages({ api, actions }: Pick<WorkspaceContext, 'ap
   }
 
   return {
-    isHeicAsset,
-    previewTierFor,
     showMissingAssetPlaceholder,
-    markImagePreviewUnavailable,
     loadAssetImage,
     loadDisplayImage,
     cancelDisplayImage,

@@ -1,12 +1,12 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
 import type { FolderParts } from './dependencies.ts';
+import { allFolders } from './folder-search.ts';
 
 /** Asks how many media files lie in the folders whose number is not known yet. */
 export function createFolderCounts(
   { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
   deps: { folderTree: HTMLElement | null },
-  library: Pick<FolderParts, 'allAddedFolders'>,
 ): Pick<FolderParts, 'ensureFolderAssetCounts' | 'forgetCounts'> {
   const { workspace } = state;
   /** What the newest request still has to answer. */
@@ -38,8 +38,7 @@ export function createFolderCounts(
   return {
     ensureFolderAssetCounts() {
       const { folderAssetCounts, folderScansPending } = workspace;
-      const missing = library
-        .allAddedFolders()
+      const missing = allFolders(workspace.addedFolders)
         .map(({ path }) => path)
         .filter((path) => !folderAssetCounts.has(path) && !folderScansPending.has(path));
       // The tree is drawn often: a request that is under way need not start over.

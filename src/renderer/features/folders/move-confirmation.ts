@@ -5,6 +5,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
 import { createToasts } from '../../runtime/toasts.ts';
 import { lastSegment } from './folder-paths.ts';
+import { findFolder } from './folder-search.ts';
 import { createMoveDialog } from './move-dialog.ts';
 import type { FolderLibrary, MoveConfirmation } from './types.ts';
 
@@ -18,7 +19,7 @@ declare module '../../runtime/context.ts' {
 /** Moves assets to another folder after asking, and shows the page's messages. */
 export function createMoveConfirmation(
   { api, extensions, state }: WorkspaceContext,
-  deps: Pick<FolderLibrary, 'findSubfolder' | 'refreshAfterAssetMove'>,
+  deps: Pick<FolderLibrary, 'refreshAfterAssetMove'>,
 ): MoveConfirmation & ReturnType<typeof createToasts> {
   const { assets, move, workspace } = state;
   const toasts = createToasts();
@@ -42,7 +43,7 @@ export function createMoveConfirmation(
     });
   }
 
-  const knownName = (directory: string) => deps.findSubfolder(workspace.addedFolders, directory)?.name;
+  const knownName = (directory: string) => findFolder(workspace.addedFolders, directory)?.name;
 
   async function moveAssets(): Promise<void> {
     const { pendingMove } = move;

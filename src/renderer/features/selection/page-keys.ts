@@ -1,12 +1,13 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { ShortcutId } from '../../shell/shortcut-definitions.ts';
+import { findFolderList } from '../folders/folder-search.ts';
 import type { FolderLibrary } from '../folders/types.ts';
 import { neighbour } from './drawn-items.ts';
 import type { SelectionController } from './types.ts';
 
 interface PageKeyDependencies
   extends Pick<SelectionController, 'selectAllAssets'>,
-    Pick<FolderLibrary, 'findFolderList' | 'renderFolderTree' | 'selectTreeFolder'> {
+    Pick<FolderLibrary, 'renderFolderTree' | 'selectTreeFolder'> {
   grid: HTMLElement;
   folderTree: HTMLElement | null;
   inspectorPopout: boolean;
@@ -78,7 +79,7 @@ function createFolderSteps({ state }: Pick<WorkspaceContext, 'state'>, deps: Pag
     void open(from && neighbour(buttons(), from, by, true)?.dataset.folderPath);
   }
 
-  const currentFolder = () => deps.findFolderList(workspace.addedFolders, current()?.dataset.folderPath ?? '');
+  const currentFolder = () => findFolderList(workspace.addedFolders, current()?.dataset.folderPath ?? '');
 
   return {
     folderPrevious: () => step(-1),

@@ -70,10 +70,6 @@ export interface WorkspaceBindings
       | 'changeAssets'
       | 'loadAssetDetails'
       | 'confirmUploadedStatusReset'
-      | 'editorialPrefix'
-      | 'editorialPrefixForTitle'
-      | 'stripEditorialPrefix'
-      | 'addEditorialPrefixOnce'
       | 'renderKeywords'
     >,
     Pick<
@@ -85,8 +81,6 @@ export interface WorkspaceBindings
   grid: HTMLElement;
   /** The gallery's scrolling region. */
   workspace: HTMLElement;
-  escapeHtml(value: unknown): string;
-  readableSize(bytes: unknown): string;
   /** Shared and changed in place. */
   agencyNames: string[];
   agencyInclusion: AgencyInclusion;

@@ -10,7 +10,6 @@ import { createMetadataController } from '../features/metadata/metadata-controll
 import { createAssetInput } from '../features/selection/asset-input.ts';
 import { createSelectionController } from '../features/selection/selection-controller.ts';
 import { createLayoutPreferences } from '../features/settings/layout-preferences.ts';
-import { escapeHtml, readableSize } from '../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { defineActions } from './define-actions.ts';
 import { watchGalleryWidth } from './gallery-width.ts';
@@ -31,7 +30,7 @@ export function initialize(context: WorkspaceContext): void {
   const { live, add } = createLiveParts<ShellParts>();
   context.bindings = live;
   const page = add(findPageElements());
-  add({ escapeHtml, readableSize, thumbnailQueue: [], checkFolderStatuses: () => {} });
+  add({ thumbnailQueue: [], checkFolderStatuses: () => {} });
   add(startWindowMode(context));
   add(startAgencies(context));
 

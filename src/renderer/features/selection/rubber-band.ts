@@ -18,10 +18,7 @@ export function createRubberBand(
   { state, actions }: Pick<WorkspaceContext, 'state' | 'actions'>,
   deps: { grid: HTMLElement; assetWorkspace: HTMLElement },
   mark: SelectionController['syncInspectorSelectionUI'],
-): Pick<
-  SelectionController,
-  'startDragSelection' | 'updateDragSelection' | 'finishDragSelection' | 'scrollDragSelection'
-> {
+): Pick<SelectionController, 'startDragSelection' | 'updateDragSelection' | 'finishDragSelection'> {
   const { assets, selection } = state;
 
   function startDragSelection(event: PointerEvent): void {
@@ -120,7 +117,7 @@ export function createRubberBand(
     if (deps.assetWorkspace.hasPointerCapture(pointerId)) deps.assetWorkspace.releasePointerCapture(pointerId);
   }
 
-  return { startDragSelection, updateDragSelection, finishDragSelection, scrollDragSelection };
+  return { startDragSelection, updateDragSelection, finishDragSelection };
 }
 
 /** Where the scrolled content begins in the window, and the way from the window into it. */

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { startHelper } from './helper-program.ts';
 
-export interface VirtualDisplay {
+interface VirtualDisplay {
   /** For the environment variable `DISPLAY`. */
   name: string;
   stop(): Promise<void>;

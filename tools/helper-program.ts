@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 
-export interface HelperProgram {
+interface HelperProgram {
   /** What it wrote to its channel 3 when it was ready. */
   greeting: string;
   stop(): Promise<void>;

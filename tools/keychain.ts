@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { createSecureStorage } from '../src/desktop/secure-storage.ts';
 import { startHelper } from './helper-program.ts';
 
-export interface OwnKeychain {
+interface OwnKeychain {
   /** For the program that shall use it. */
   environment: { DBUS_SESSION_BUS_ADDRESS: string };
   stop(): Promise<void>;

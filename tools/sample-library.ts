@@ -9,7 +9,7 @@ import { makeMixedLibrary } from './mixed-library.ts';
 export type Size = readonly [width: number, height: number];
 
 /** What cameras of 12 and 24 megapixels write. */
-export const CAMERA_SIZES: readonly Size[] = [
+const CAMERA_SIZES: readonly Size[] = [
   [4032, 3024],
   [6000, 4000],
 ];

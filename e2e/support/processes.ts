@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { Program } from './program.ts';
 
-export interface StartedProcess {
+interface StartedProcess {
   pid: number;
   parent: number;
   command: string;

@@ -4,7 +4,7 @@ import type { Answers } from './stage.ts';
 const FOLDER = '/Photos/2024/Typing';
 const DATES = { modified: '2024-09-01T10:00:00Z', created: '2024-09-01T10:00:00Z' };
 
-export interface SlowLibrary {
+interface SlowLibrary {
   folder: string;
   /** What each file holds, by its path. */
   stored: Map<string, AssetMetadata>;

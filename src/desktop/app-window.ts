@@ -16,7 +16,7 @@ export interface AppWindow extends DesktopWindow {
   onFocus(listener: () => void): () => void;
 }
 
-export interface AppWindowDependencies {
+interface AppWindowDependencies {
   appRoot: string;
   /** Opens an empty window of the browser, stopped before its page runs. */
   openPage(): Promise<BrowserPage>;

@@ -8,7 +8,7 @@ import type { Messages } from './messages.ts';
 import type { DesktopWindow, DesktopWindows, WindowOptions } from './types.ts';
 import type { WindowNotice } from './wire.ts';
 
-export interface AppWindowsDependencies {
+interface AppWindowsDependencies {
   appRoot: string;
   browser(): Promise<Browser>;
   messages: Messages;

@@ -4,7 +4,7 @@ import { lockInstance } from './instance-lock.ts';
 import { createListeners } from './listeners.ts';
 import type { AppEvents, DesktopApp } from './types.ts';
 
-export interface AppOptions {
+interface AppOptions {
   appRoot: string;
   name: string;
   version: string;
@@ -13,7 +13,7 @@ export interface AppOptions {
   exit(code: number): void;
 }
 
-export interface AppDependencies {
+interface AppDependencies {
   startBrowser(): Promise<Browser>;
   /** Ends everything the program has started. */
   closeBrowsers(): Promise<void>;
@@ -21,7 +21,7 @@ export interface AppDependencies {
   onBrowserLost(): void;
 }
 
-export interface ShellApp extends DesktopApp {
+interface ShellApp extends DesktopApp {
   fire: ReturnType<typeof createListeners<AppEvents>>['fire'];
   browser(): Promise<Browser>;
   /** Null before the first window was asked for. */

@@ -15,7 +15,7 @@ import { createSecureStorage } from './secure-storage.ts';
 import { createSession } from './session.ts';
 import type { Desktop, Display } from './types.ts';
 
-export interface DesktopOptions {
+interface DesktopOptions {
   /** The program folder: pages, icons and data files. */
   appRoot: string;
   version: string;

@@ -1,7 +1,7 @@
 type Listener = (...args: never[]) => void;
 
 /** Typed events: one set of listeners for each name. */
-export interface Listeners<Events> {
+interface Listeners<Events> {
   /** Answers a function that removes exactly this listener. */
   on<Name extends keyof Events>(name: Name, listener: Events[Name]): () => void;
   fire<Name extends keyof Events>(

@@ -1,7 +1,7 @@
 import type { ProtocolSession } from './browser/protocol.ts';
 import { createJoiner, type PageMessage, type ShellMessage, slices } from './wire.ts';
 
-export interface MainWireOptions {
+interface MainWireOptions {
   session: ProtocolSession;
   /** The page's main frame. */
   frameId: string;

@@ -20,7 +20,7 @@ import { createJoiner } from './wire.ts';
 
 export type { MemoryWindow } from './memory-window.ts';
 
-export interface MemoryDesktopOptions {
+interface MemoryDesktopOptions {
   appRoot?: string;
   version?: string;
   packaged?: boolean;
@@ -30,10 +30,10 @@ export interface MemoryDesktopOptions {
 }
 
 /** Who a pretended message comes from; by default the window's main frame at its own address. */
-export type PretendedSender = { window: MemoryWindow } & Partial<MessageSender>;
+type PretendedSender = { window: MemoryWindow } & Partial<MessageSender>;
 
 /** What a test does to the pretended desktop, and what it sees of it. */
-export interface MemoryControl {
+interface MemoryControl {
   /** The windows as the program opened them, closed ones included. */
   windows: MemoryWindow[];
   /** A page asks the main process; the answer or error crosses as it would in the real program. */
@@ -62,7 +62,7 @@ export interface MemoryControl {
   portalPages: MemoryPortalPage[];
 }
 
-export interface MemoryPortalPage extends PortalPage {
+interface MemoryPortalPage extends PortalPage {
   readonly window: MemoryWindow;
   readonly profile: string;
   commands: { method: string; params: Record<string, unknown> }[];

@@ -22,7 +22,7 @@ const roleAccelerators: Record<MenuRole, string> = {
   togglefullscreen: isMac ? 'Ctrl+Cmd+F' : 'F11',
 };
 
-export interface MenuActions {
+interface MenuActions {
   about(window: AppWindow): void;
   quit(): void;
 }

@@ -3,7 +3,7 @@ import type { AppWindow } from './app-window.ts';
 import { placed } from './place-window.ts';
 import type { DesktopDialogs, DesktopMessages, DesktopWindow, MessageBoxOptions, WindowOptions } from './types.ts';
 
-export interface MessageBoxDependencies {
+interface MessageBoxDependencies {
   appRoot: string;
   appName(): string;
   /** A window of the shell's own, which the program does not see. */

@@ -5,7 +5,7 @@ import type { DesktopDialogs, FileFilter } from './types.ts';
 
 type PickerKind = 'folder' | 'file' | 'save';
 
-export interface PickerOptions {
+interface PickerOptions {
   title?: string;
   defaultPath?: string;
   filters?: FileFilter[];
@@ -60,7 +60,7 @@ function run({ program, args, env }: PickerCommand): Promise<string | null | 'mi
   });
 }
 
-export function commandsFor(platform: string, kind: PickerKind, options: PickerOptions): PickerCommand[] {
+function commandsFor(platform: string, kind: PickerKind, options: PickerOptions): PickerCommand[] {
   if (platform === 'darwin') return [appleScript(kind, options)];
   if (platform === 'win32') return [powerShell(kind, options)];
   return [zenity(kind, options), kdialog(kind, options)];

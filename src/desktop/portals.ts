@@ -4,7 +4,7 @@ import { type Browser, startBrowser } from './browser/start-browser.ts';
 import { createPortalPages, type PortalPages } from './portal-pages.ts';
 import type { DesktopPortals, DesktopWindow, PortalProfile } from './types.ts';
 
-export interface PortalsDependencies {
+interface PortalsDependencies {
   /** Where the profiles lie. */
   folder(): string;
   /** Tells the program's list of windows of a new one. */

@@ -8,7 +8,7 @@ import type { ShellSettings } from './page/shell-settings.ts';
 import type { WindowOptions } from './types.ts';
 import type { PageMessage, ShellMessage } from './wire.ts';
 
-export interface WindowContentOptions {
+interface WindowContentOptions {
   appRoot: string;
   options: Pick<WindowOptions, 'title' | 'icon' | 'preload' | 'backgroundColor'>;
   /** Opens an empty window of the browser, stopped before its page runs. */
@@ -22,7 +22,7 @@ export interface WindowContentOptions {
 }
 
 /** One page of the program in its window: its address, the scripts it gets, and the wire to it. */
-export interface WindowContent {
+interface WindowContent {
   load(file: string, query?: Record<string, string>): Promise<void>;
   /** Null before the first page was asked for. */
   page(): Promise<BrowserPage> | null;

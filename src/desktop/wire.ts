@@ -8,7 +8,7 @@ import { type ListPart, takeLongLists } from './long-lists.ts';
 export type Answer = { ok: true; value?: unknown } | { ok: false; message: string; fields: Record<string, unknown> };
 
 /** Arguments as a record, because in a list JSON turns what was left out into null. */
-export interface PackedArguments {
+interface PackedArguments {
   length: number;
   [position: number]: unknown;
 }

@@ -15,7 +15,7 @@ const refusedNames: Record<string, [status: number, code: string]> = {
   disabled: [503, 'desktop_unavailable'],
 };
 
-export interface Accounts {
+interface Accounts {
   login(body: Record<string, unknown>): Answer;
   logout(token: string): Answer;
   session(token: string): Answer;

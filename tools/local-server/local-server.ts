@@ -25,7 +25,7 @@ export interface LocalServerOptions {
 }
 
 /** A request as it came, without what is secret. */
-export interface SeenRequest {
+interface SeenRequest {
   route: string;
   query: Record<string, string>;
   range?: string;

@@ -13,7 +13,7 @@ export interface PublishedUpdate {
 }
 
 /** Signs manifests with a key pair of its own. */
-export interface Publisher {
+interface Publisher {
   publicKey: string;
   envelope(manifest: unknown): string;
 }

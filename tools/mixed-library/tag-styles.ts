@@ -1,6 +1,6 @@
 import type { TagValues } from '../../src/main/integrations/media-tools/exiftool.ts';
 
-export interface TagStyle {
+interface TagStyle {
   tags: TagValues;
   /** Options of ExifTool, such as an old character set. */
   options?: string[];

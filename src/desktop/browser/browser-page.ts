@@ -10,7 +10,7 @@ interface PageEvents {
   closed: () => void;
 }
 
-export type WindowState = 'normal' | 'minimized' | 'fullscreen';
+type WindowState = 'normal' | 'minimized' | 'fullscreen';
 
 /** One page of the browser with the window that holds it. */
 export interface BrowserPage {

@@ -1,7 +1,7 @@
 import { accessSync, constants, existsSync, realpathSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-export const noBrowserMessage =
+const noBrowserMessage =
   'Ferlane needs Chromium, Google Chrome or Microsoft Edge for its windows. Install one of them and start Ferlane again.';
 
 const linuxNames = [

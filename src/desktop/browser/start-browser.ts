@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { createProtocol, type Protocol } from './protocol.ts';
 
-export interface BrowserOptions {
+interface BrowserOptions {
   program: string;
   /** Folder of the profile; made when missing. */
   profile: string;

@@ -14,7 +14,7 @@ import {
 
 type Listener = (...args: never[]) => unknown;
 
-export interface PageWire {
+interface PageWire {
   link: PageLink;
   tellWindow(event: WindowNotice): void;
   /** Takes one slice from the main process. */

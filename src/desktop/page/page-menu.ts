@@ -1,7 +1,7 @@
 import type { PageMenu } from '../wire.ts';
 import { drawMenu, type MenuPlace } from './menu-drawing.ts';
 
-export interface MenuOptions {
+interface MenuOptions {
   isMac: boolean;
   choose(place: MenuPlace): void;
 }

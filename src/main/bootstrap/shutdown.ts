@@ -13,7 +13,7 @@ const PREVIEWS_MS = 1500;
 const UPLOADS_MS = 5000;
 
 /** What the shutdown stops, waits for and closes, in this order. */
-export interface ShutdownWork {
+interface ShutdownWork {
   userData: string;
   /** The program's own windows: their pages save what is still being typed as they close. */
   windows(): ClosableWindow[];
@@ -29,7 +29,7 @@ export interface ShutdownWork {
   close: (() => unknown)[];
 }
 
-export interface Shutdown {
+interface Shutdown {
   /** True from the first quit request on. */
   isShuttingDown(): boolean;
   /** From now on a quit request cleans up first. */

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { redactText } from './redaction.ts';
 
-export interface RotatingLog {
+interface RotatingLog {
   filePath: string;
   /** Whole lines only: a secret split over two chunks would escape redaction. */
   write(chunk: unknown, label?: string): void;

@@ -5,7 +5,7 @@ import { redactDetails } from './redaction.ts';
 
 export type UploadLog = (level: 'info' | 'warn' | 'error', event: string, details?: Record<string, unknown>) => void;
 
-export interface UploadDiagnostics {
+interface UploadDiagnostics {
   /** Writes one upload event to the console and keeps it, anonymised, with its attempt. */
   uploadLog: UploadLog;
   /** The kept failed attempts, newest first. */

@@ -9,7 +9,7 @@ interface System {
 }
 
 /** Starts an installer; tells whether the program must end for it, and what the user has to do next. */
-export type InstallMethod = (file: string, system: System) => Promise<{ quit: boolean; message: string }>;
+type InstallMethod = (file: string, system: System) => Promise<{ quit: boolean; message: string }>;
 
 const methods: Record<string, InstallMethod> = {
   darwin: async (file, { opener }) => {

@@ -1,6 +1,6 @@
 import { UPDATE_PUBLIC_KEY_PEM, updateManifestUrl } from '../configuration.ts';
 
-export interface UpdateConfig {
+interface UpdateConfig {
   manifestUrl: string;
   publicKey: string;
   allowLocalhost: boolean;

@@ -1,6 +1,6 @@
 import { errorCode } from '../../shared/values.ts';
 
-export type UpdateErrorCode =
+type UpdateErrorCode =
   | 'invalid-version'
   | 'invalid-manifest'
   | 'bad-signature'

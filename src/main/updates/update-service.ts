@@ -11,7 +11,7 @@ import { compareVersions } from './version.ts';
 
 const PROGRESS_INTERVAL_MS = 100;
 
-export type UpdateCheck =
+type UpdateCheck =
   { status: 'disabled' | 'current' | 'required' | 'available' } | { status: 'unavailable'; reason: string };
 
 /** Looks for a new version, downloads it and starts its installer. Every answer and notice is a copy. */

@@ -1,6 +1,6 @@
 import { element } from './elements.ts';
 
-export interface Question {
+interface Question {
   message: string;
   confirmLabel: string;
   cancelLabel: string;

@@ -42,7 +42,7 @@ export function setText(place: Element, text: string): void {
 }
 
 /** The pictures that `index.html` defines once. */
-export type IconName =
+type IconName =
   | 'search'
   | 'rows'
   | 'ribbon'

@@ -16,7 +16,7 @@ interface PathState {
   delivery: MetadataUpdate | null;
 }
 
-export interface MetadataSync {
+interface MetadataSync {
   subscribe(listener: Listener): () => void;
   /** Runs the bridge's save at once; a result overtaken by a later save here comes back as superseded. */
   save<Result>(asset: Pick<AssetRecord, 'path'> | null | undefined, invoke: () => Promise<Result>): Promise<Result>;

@@ -4,7 +4,7 @@ import { isLanguage } from '../features/settings/appearance.ts';
 type Translate = (text: string) => string;
 
 /** The texts of the pages before the workspace, in the language that the main process names. */
-export interface PageTexts {
+interface PageTexts {
   /** Shows every text again; an unknown language changes nothing. */
   setLanguage(language: string): void;
   /** Takes an English text, or a function where translated parts are put together. */

@@ -3,7 +3,7 @@ import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts
 import { element, ownWords } from '../runtime/elements.ts';
 import { ui } from '../runtime/text.ts';
 
-export interface AgencyRibbonDependencies extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded'> {
+interface AgencyRibbonDependencies extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded'> {
   agencyNames: readonly string[];
 }
 

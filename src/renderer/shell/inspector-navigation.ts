@@ -11,7 +11,7 @@ import type { WorkspaceContext } from '../runtime/context.ts';
 import { connectReturnToField } from './return-to-field.ts';
 import type { ShortcutId } from './shortcut-definitions.ts';
 
-export interface InspectorNavigationDependencies
+interface InspectorNavigationDependencies
   extends Pick<SelectionController, 'applyAssetSelection' | 'commitPendingInspectorEditBeforeAssetNavigation'> {
   grid: HTMLElement;
   inspectorPopout: boolean;

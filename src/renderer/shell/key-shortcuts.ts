@@ -5,7 +5,7 @@ import { type ShortcutDefinition, type ShortcutId, shortcutDefinitions } from '.
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
-export interface Shortcuts {
+interface Shortcuts {
   definitions: readonly ShortcutDefinition[];
   /** The bindings in force, changed in place: parts joined by "+", as in "Mod+Shift+W". */
   bindings: Record<ShortcutId, string>;

@@ -2,7 +2,7 @@
  * One record over the page's parts, which come into being one after another and need each other. Every
  * member is looked up when it is used: never destructure the record.
  */
-export interface LiveParts<All extends object> {
+interface LiveParts<All extends object> {
   live: All;
   /** From now on this part answers for its members; of two parts with one name the later one. */
   add<Part extends Partial<All>>(part: Part): Part;

@@ -5,7 +5,7 @@ import type { FolderLibrary } from '../features/folders/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { pathKey } from '../runtime/keys.ts';
 
-export interface StartupDependencies
+interface StartupDependencies
   extends Pick<
     FolderLibrary,
     'renderFolderTree' | 'startScanRequest' | 'readFolder' | 'applyDirectory' | 'endFolderLoading'

@@ -4,7 +4,7 @@
  */
 type Signature = (...args: never[]) => unknown;
 
-export interface Method<Kind extends string = string, S extends Signature = Signature> {
+interface Method<Kind extends string = string, S extends Signature = Signature> {
   kind: Kind;
   /** Never set: it only carries the type. */
   signature?: S;
@@ -17,7 +17,7 @@ export const notice = <S extends Signature>(): Method<'notice', S> => ({ kind: '
 /** Told by the main process; the signature is that of the page's listener. */
 export const subscription = <S extends Signature>(): Method<'subscription', S> => ({ kind: 'subscription' });
 
-export type BridgeGroup = Record<string, Method>;
+type BridgeGroup = Record<string, Method>;
 export type Bridge = Record<string, BridgeGroup>;
 
 type UnionToIntersection<U> = (U extends unknown ? (value: U) => void : never) extends (value: infer I) => void

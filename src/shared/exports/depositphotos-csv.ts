@@ -14,7 +14,7 @@ export function build(assets: readonly CsvAsset[] | null | undefined): string {
 }
 
 /** "yes" or "no" for a flag or its text; the empty text for anything else. */
-export function yesOrNo(value: unknown): string {
+function yesOrNo(value: unknown): string {
   const text = trimmedText(value).toLowerCase();
   if (['yes', 'true', '1'].includes(text)) return 'yes';
   return ['no', 'false', '0'].includes(text) ? 'no' : '';

@@ -2,7 +2,7 @@ import { normalize } from '../rules/shutterstock-categories.ts';
 import { buildCsv, type CsvAsset, type CsvColumn, emptyColumn, keywordsOf, quotedWhereNeeded } from './csv.ts';
 
 /** The preference `dreamstime.options`. A switch is on only when it is exactly true. */
-export interface DreamstimeOptions {
+interface DreamstimeOptions {
   addToFreeIfNotQualified?: unknown;
   webUsageLicense?: unknown;
   printUsageLicense?: unknown;

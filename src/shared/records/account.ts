@@ -9,7 +9,7 @@ export interface AccountRecord {
 }
 
 /** Balances are counted in units; 1000 units make one credit. */
-export interface AccountCredits {
+interface AccountCredits {
   account_id: string | number;
   units_per_credit: 1000;
   wallet: { available_units: number };

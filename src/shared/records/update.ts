@@ -1,5 +1,4 @@
-export type UpdatePhase =
-  'idle' | 'checking' | 'available' | 'downloading' | 'ready' | 'installing' | 'installed' | 'error';
+type UpdatePhase = 'idle' | 'checking' | 'available' | 'downloading' | 'ready' | 'installing' | 'installed' | 'error';
 
 /** Where an update stands. */
 export interface UpdateState {

@@ -1,4 +1,4 @@
-export type UploadStage = 'planned' | 'waiting' | 'uploading' | 'completed' | 'failed';
+type UploadStage = 'planned' | 'waiting' | 'uploading' | 'completed' | 'failed';
 
 /** One upload of one asset to one agency. */
 export interface UploadJob {

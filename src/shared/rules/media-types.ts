@@ -2,7 +2,7 @@
  * Which files the library handles, by extension: lower case, with the leading dot.
  * Compare with the lower-cased text from the last dot of a path on.
  */
-export type ExtensionSet = ReadonlySet<string>;
+type ExtensionSet = ReadonlySet<string>;
 
 export const VIDEO_EXTENSIONS: ExtensionSet = new Set([
   '.mp4',

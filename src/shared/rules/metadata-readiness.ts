@@ -5,7 +5,7 @@ import { textOf, trimmedText } from './text.ts';
 export const limits = Object.freeze({ title: 200, description: 70 });
 
 /** An asset with its metadata, or the metadata itself. */
-export type AssetOrMetadata = { metadata?: AssetMetadata | null | undefined } | AssetMetadata | null | undefined;
+type AssetOrMetadata = { metadata?: AssetMetadata | null | undefined } | AssetMetadata | null | undefined;
 
 /** True when title, description and keywords are complete enough for an upload. */
 export function isMetadataReady(asset: AssetOrMetadata): boolean {

@@ -23,7 +23,7 @@ export interface DownloadOptions {
 }
 
 /** Speaks to the server: JSON requests with their refusals put into words, and downloads as they come. */
-export interface AccountClient {
+interface AccountClient {
   post(route: string, options?: PostOptions): Promise<unknown>;
   download(route: string, token: string, options?: DownloadOptions): Promise<Response>;
 }

@@ -1,5 +1,5 @@
 /** What callers decide by; the message is always one of the program's own sentences. */
-export interface AccountFailure {
+interface AccountFailure {
   /** The server's reason, or ENETUNREACH when there was no answer. */
   code?: string;
   /** The HTTP status of a refusal. */

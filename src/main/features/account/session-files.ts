@@ -4,7 +4,7 @@ import type { AccountRecord } from '../../../shared/records/account.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { validateAccount } from './account-record.ts';
 
-export interface AccountSnapshot {
+interface AccountSnapshot {
   account: AccountRecord;
   verifiedAt: number;
 }
@@ -13,7 +13,7 @@ export interface AccountSnapshot {
 type IsCurrent = () => boolean;
 
 /** The encrypted session token, and beside it the account as last confirmed, for a start without a connection. */
-export interface SessionFiles {
+interface SessionFiles {
   readToken(): Promise<string>;
   writeToken(token: string, isCurrent: IsCurrent): Promise<void>;
   /** Null when there is none, or none that may still be used. */

@@ -43,7 +43,7 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
 
-export interface AssetService {
+interface AssetService {
   handlers: {
     folders: WorkspaceGroup<'folders'>;
     assets: WorkspaceGroup<'assets'>;

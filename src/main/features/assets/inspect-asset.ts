@@ -9,7 +9,7 @@ import type { TakeInRecords } from './scan/fresh-records.ts';
 import { type MediaReaders, readTechnical, technicalMetadataVersionFor, versionField } from './scan/media-readers.ts';
 import { quietScan } from './scan/scan-context.ts';
 
-export interface InspectionDependencies {
+interface InspectionDependencies {
   getDatabase: GetDatabase;
   readers: MediaReaders;
   inspect: InspectFile;

@@ -3,7 +3,7 @@ import type { DesktopWindow } from '../../../desktop/types.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { errorText } from '../../../shared/values.ts';
 
-export interface AudioSilenceQueue {
+interface AudioSilenceQueue {
   /** Queues the videos among the assets whose sound track was never listened to; nothing waits for them. */
   add(assets: readonly AssetRecord[], window: DesktopWindow | null): void;
   /** Ends the running check without an answer; the queue takes nothing any more. */

@@ -8,7 +8,7 @@ const SAMPLE_BYTES = 4;
 const MAX_TRACKS = 64;
 const KEPT_ERROR_CHARACTERS = 4096;
 
-export interface SilenceOptions {
+interface SilenceOptions {
   signal?: AbortSignal | undefined;
   checkTrack?: typeof checkAudioTrack;
 }
@@ -29,12 +29,7 @@ export async function isAudioSilent(
 }
 
 /** Decodes one audio track, every channel by itself, up to its first audible sample. */
-export function checkAudioTrack(
-  path: string,
-  ffmpeg: string,
-  track: number,
-  signal?: AbortSignal,
-): Promise<AudioTrackState> {
+function checkAudioTrack(path: string, ffmpeg: string, track: number, signal?: AbortSignal): Promise<AudioTrackState> {
   const output = ['-map', `0:a:${track}`, '-c:a', 'pcm_f32le', '-f', 'f32le', 'pipe:1'];
   return new Promise((resolve) => {
     const child = spawn(ffmpeg, ['-nostdin', '-v', 'error', '-i', path, ...output], {

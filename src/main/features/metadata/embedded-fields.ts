@@ -74,7 +74,7 @@ function windowsKeywords(tags: TagRecord): string[] | null {
 }
 
 /** The text of the first tag that has any; the entries of a list are joined with ", ". */
-export function metadataText(tags: TagRecord, keys: readonly string[]): string {
+function metadataText(tags: TagRecord, keys: readonly string[]): string {
   return keys.map((key) => texts(tagValue(tags, key)).join(', ')).find(Boolean) ?? '';
 }
 

@@ -16,7 +16,7 @@ export interface EmbeddedMetadataService extends EmbeddedWriter {
   discardInterruptedWrite: typeof discardInterruptedWrite;
 }
 
-export interface EmbeddedMetadataDependencies extends RecoveryDialogDependencies {
+interface EmbeddedMetadataDependencies extends RecoveryDialogDependencies {
   /** Keeps the cached previews of a file whose tags alone have changed. */
   preserveMetadataPreviews: Parameters<typeof createEmbeddedWriter>[0]['preserveMetadataPreviews'];
 }

@@ -1,5 +1,5 @@
 /** An SVG file's text, its encoding and the byte-order mark before it. */
-export interface DecodedSvg {
+interface DecodedSvg {
   text: string;
   mark: Buffer;
   encoding: 'utf8' | 'utf16le' | 'utf16be';

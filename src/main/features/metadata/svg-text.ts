@@ -2,7 +2,7 @@
  * Finds places in an SVG document without parsing it, so that everything else in it keeps its exact text.
  */
 
-export interface RootTag {
+interface RootTag {
   /** The element's name as written, with its prefix. */
   name: string;
   /** Just after the start tag's ">". */

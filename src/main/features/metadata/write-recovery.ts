@@ -14,7 +14,7 @@ export interface RecoveryQuestion {
   preserved: string;
 }
 
-export interface RecoveryDependencies {
+interface RecoveryDependencies {
   confirmRecovery(question: RecoveryQuestion): Promise<boolean>;
   probeOpen?: (file: string) => Promise<boolean | null>;
   pause?: (durationMs: number) => Promise<unknown>;

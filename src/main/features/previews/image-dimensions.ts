@@ -3,7 +3,7 @@ import { IMAGE_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { epsDimensions, type ImageDimensions, illustratorDimensions } from './vector-size.ts';
 
-export const LARGE_IMAGE_PIXELS = 24_000_000;
+const LARGE_IMAGE_PIXELS = 24_000_000;
 
 const colorSpaces: Record<string, string> = { srgb: 'sRGB', rgb: 'RGB', cmyk: 'CMYK', 'b-w': 'Grayscale' };
 

@@ -6,13 +6,13 @@ import { extensionOf } from '../../platform/file-names.ts';
 import { type ConvertHeic, createImagePreview, createImagePreviewFromBuffer } from './image-preview.ts';
 import { renderVector, throughQuickLook, type VectorTools } from './vector-preview.ts';
 
-export interface MediaPreviewTools {
+interface MediaPreviewTools {
   exiftool: Pick<ExifToolProcess, 'readBinaryTag'>;
   convertHeic: ConvertHeic;
   locateFfmpeg(): string;
 }
 
-export interface MediaPreviewRequest {
+interface MediaPreviewRequest {
   path: string;
   outputPath: string;
   maxPixels: number;

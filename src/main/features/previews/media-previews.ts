@@ -15,7 +15,7 @@ import type { ThumbnailQueue } from './thumbnail-queue.ts';
 import type { PreviewTimer, PreviewTrace } from './timing.ts';
 import { isEpsBasedIllustrator } from './vector-size.ts';
 
-export interface PreviewOptions {
+interface PreviewOptions {
   signal?: AbortSignal | undefined;
   /** Somebody looks at an empty place: ahead of all background work. */
   interactive?: boolean;

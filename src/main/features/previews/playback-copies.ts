@@ -29,7 +29,7 @@ interface Dependencies {
   isShuttingDown(): boolean;
 }
 
-export interface PlaybackCopies {
+interface PlaybackCopies {
   getVideoPlayback: WorkspaceGroup<'previews'>['getVideoPlayback'];
   pending(): Promise<unknown>[];
   /** Ends every running conversion; its requests fail. */

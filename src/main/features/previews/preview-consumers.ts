@@ -2,7 +2,7 @@ interface Consumer {
   interactive: boolean;
 }
 
-export interface PreviewConsumers {
+interface PreviewConsumers {
   /** Counts a caller in until it is released or its signal aborts. */
   join(key: string, options: { signal?: AbortSignal | undefined; interactive?: boolean | undefined }): () => void;
   has(key: string): boolean;

@@ -59,7 +59,7 @@ export function createPreviewRequests(dependencies: Dependencies): Pick<Workspac
 }
 
 /** A page's wish, rounded up to a size that is kept. */
-export function previewSize(requested: unknown, minimum: number): number {
+function previewSize(requested: unknown, minimum: number): number {
   const wanted = Math.max(minimum, Number(requested) || 0);
   return PREVIEW_SIZES.find((size) => size >= wanted) ?? LARGEST_SIZE;
 }

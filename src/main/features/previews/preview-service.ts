@@ -17,7 +17,7 @@ import { createPrewarm } from './prewarm.ts';
 import { createThumbnailQueue } from './thumbnail-queue.ts';
 import { createPreviewTimer } from './timing.ts';
 
-export interface PreviewServiceDependencies {
+interface PreviewServiceDependencies {
   userData: string;
   appRoot: string;
   exiftool: Pick<ExifToolProcess, 'readBinaryTag'>;
@@ -26,7 +26,7 @@ export interface PreviewServiceDependencies {
   isShuttingDown(): boolean;
 }
 
-export interface PreviewService extends Pick<MediaPreviews, 'getCachedMediaPreview'> {
+interface PreviewService extends Pick<MediaPreviews, 'getCachedMediaPreview'> {
   handlers: WorkspaceGroup<'previews'>;
   /** Keeps a file's pictures after the program itself has written its tags. */
   preserveMetadataPreviews(path: string, before: Stats, after: Stats): Promise<void>;

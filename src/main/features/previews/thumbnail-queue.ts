@@ -1,7 +1,7 @@
 const MAX_JOBS = 5;
 const MAX_LARGE_JOBS = 2;
 
-export interface ThumbnailJob {
+interface ThumbnailJob {
   path: string;
   /** Heavy to decode: only two of these run at once. */
   large: boolean;

@@ -55,7 +55,7 @@ async function throughGhostscript(path: string, outputPath: string, maxPixels: n
 }
 
 /** Writes a PNG at just the resolution that gives the size; false without Ghostscript or without a known size. */
-export async function renderEpsWithGhostscript(path: string, outputPath: string, maxPixels: number): Promise<boolean> {
+async function renderEpsWithGhostscript(path: string, outputPath: string, maxPixels: number): Promise<boolean> {
   const program = ghostscriptExecutable();
   if (!program) return false;
   const { width = 0, height = 0 } = await imageDimensions(path);

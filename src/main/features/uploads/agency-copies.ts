@@ -20,7 +20,7 @@ interface Dependencies {
   readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
 }
 
-export interface AgencyCopies {
+interface AgencyCopies {
   /** Title and description exchanged, as Shutterstock reads them; null for files without tags. */
   createShutterstockMetadataUploadCopy(path: string, metadata: AssetMetadata): Promise<UploadCopy | null>;
   /** A ZIP of the vector and its picture. */

@@ -14,7 +14,7 @@ export interface UploadCopy {
   reusable?: boolean;
 }
 
-export type CopyFailureCode = 'eligibility' | 'insufficient-disk-space' | 'video-audio-processing';
+type CopyFailureCode = 'eligibility' | 'insufficient-disk-space' | 'video-audio-processing';
 
 export class UploadCopyError extends Error {
   readonly failureCode: CopyFailureCode;

@@ -2,7 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import { reportMissingProgram } from './missing-program.ts';
 import { firstExisting, placesOnPath } from './program-search.ts';
 
-export interface FfmpegPlaces {
+interface FfmpegPlaces {
   /** The program folder; an FFmpeg shipped with the program lies in its `vendor` folder. */
   appRoot?: string;
   /** The installed application's resources folder. */

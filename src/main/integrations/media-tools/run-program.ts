@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile } from 'node:child_process';
 
-export interface RunOptions {
+interface RunOptions {
   /** The program is killed after this time; without it there is no limit. */
   timeoutMs?: number;
   /** The program is killed when either output grows beyond this; 1 MiB when not given. */
@@ -12,7 +12,7 @@ export interface RunOptions {
   input?: string;
 }
 
-export interface ProgramOutput {
+interface ProgramOutput {
   stdout: Buffer;
   stderr: string;
 }

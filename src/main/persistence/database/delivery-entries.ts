@@ -2,7 +2,7 @@ import type { AgencyDeliveryDetails, DeliveryState, DeliveryStatus } from '../..
 import { isRecord } from '../../../shared/values.ts';
 import type { AgencyColumns } from './rows.ts';
 
-export interface DeliveryEntry {
+interface DeliveryEntry {
   agency: string;
   status: DeliveryStatus;
   details: Partial<AgencyDeliveryDetails>;

@@ -7,7 +7,7 @@ import { fileTypeOf } from './row-mappers.ts';
 import type { AliasRow, AssetRow } from './rows.ts';
 
 /** What a scan knows of a file before it reads its content. */
-export type ScannedFile = Pick<AssetRecord, 'path' | 'size' | 'modified'>;
+type ScannedFile = Pick<AssetRecord, 'path' | 'size' | 'modified'>;
 
 export type PathAliases = ReturnType<typeof createPathAliases>;
 

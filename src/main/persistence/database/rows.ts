@@ -1,7 +1,7 @@
 /** The library's rows as SQLite gives them. Flags are 0 or 1. */
 import type { DeliveryStatus } from '../../../shared/records/asset.ts';
 
-export type MediaKind = 'photo' | 'video';
+type MediaKind = 'photo' | 'video';
 
 /** What an asset's record takes from the program. */
 export interface AssetColumns {

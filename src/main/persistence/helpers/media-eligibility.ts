@@ -18,7 +18,7 @@ export interface StoredMedia extends RequirementAsset {
   metadata: { aiGenerated: boolean; editorial: boolean };
 }
 
-export interface MediaEligibilityDependencies {
+interface MediaEligibilityDependencies {
   agencyNames: readonly string[];
   companions: CompanionFiles;
   getDepositphotosPreview: LibraryFile['getDepositphotosPreview'];

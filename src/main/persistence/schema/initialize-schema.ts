@@ -2,7 +2,7 @@ import { type Connection, inOneCommit } from '../database/connection.ts';
 import { type Migration, migrations as releasedMigrations } from './migrations/index.ts';
 import { type PruneReport, pruneUpgradeBackups, takeUpgradeBackup } from './upgrade-backups.ts';
 
-export interface UpgradeReport {
+interface UpgradeReport {
   from: number;
   to: number;
   /** The snapshot taken before the upgrade. */

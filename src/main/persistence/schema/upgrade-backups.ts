@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { errorText } from '../../../shared/values.ts';
 import type { Connection } from '../database/connection.ts';
 
-export const KEEP_UPGRADE_BACKUPS = 2;
+const KEEP_UPGRADE_BACKUPS = 2;
 
 /** Copies the library beside itself; null for one that holds nothing yet. An older snapshot stays until the new one is whole. */
 export function takeUpgradeBackup(db: Connection, version: number): string | null {

@@ -5,7 +5,7 @@ import { isRecord } from '../../../shared/values.ts';
 import { readStoredList, readStoredRecord } from '../../runtime/page-storage.ts';
 import { builtInAgencies } from './pending-status.ts';
 
-export const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
+const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
 
 /** The built-in agencies, then those that the user added. */
 export function restoreAgencyNames(): string[] {

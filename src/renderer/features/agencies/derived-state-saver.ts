@@ -4,7 +4,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 /** One rendering can change the statuses of thousands of assets: so many saves go out at a time. */
 const SLICE = 50;
 
-export interface DerivedStateSaver {
+interface DerivedStateSaver {
   /** Tells what deriving the asset's statuses came to; a change is saved soon, without waiting for it. */
   note(asset: AssetRecord, hasChanged: boolean): void;
 }

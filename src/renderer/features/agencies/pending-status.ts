@@ -14,7 +14,7 @@ export const builtInAgencies: readonly string[] = [
 /** Custom agencies that are checked like built-in ones, by rules of their own. */
 export const checkedAgencies: readonly string[] = ['123RF', 'Storyblocks'];
 
-export interface DeliveryFacts {
+interface DeliveryFacts {
   isIncluded: boolean;
   mediaIssue: string;
   technicalIssueCount: number;

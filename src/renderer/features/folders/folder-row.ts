@@ -15,7 +15,7 @@ export interface FolderRow {
   count: number | undefined;
 }
 
-export interface FolderRowCommands {
+interface FolderRowCommands {
   /** The folder's button was pressed with the keyboard. */
   activate(directory: string): void;
   open(directory: string): void;

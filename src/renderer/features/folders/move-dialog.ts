@@ -3,13 +3,13 @@ import { ui } from '../../runtime/text.ts';
 
 const LISTED_FILES = 5;
 
-export interface MoveQuestion {
+interface MoveQuestion {
   folderName: string;
   destination: string;
   fileNames: string[];
 }
 
-export interface MoveDialog {
+interface MoveDialog {
   ask(question: MoveQuestion): void;
   close(): void;
   /** While files are moving, nothing closes the dialog. */

@@ -3,7 +3,7 @@ import { type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 
 /** Selected assets by their keys, which outlive the list. Without `active` the first one is. */
-export interface Choice {
+interface Choice {
   keys: AssetKey[];
   active?: AssetKey | undefined;
 }

@@ -6,7 +6,7 @@ import { activeAsset } from '../../state/selected-assets.ts';
 import { toReviseKeys } from './to-revise-saves.ts';
 import type { FolderLibrary } from './types.ts';
 
-export interface ToReviseDependencies
+interface ToReviseDependencies
   extends Pick<
     FolderLibrary,
     'folderInView' | 'followToReviseList' | 'openToReviseQueue' | 'saveToRevisePaths' | 'toReviseSaved'

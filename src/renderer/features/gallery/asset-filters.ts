@@ -4,7 +4,7 @@ import type { WorkspaceState } from '../../state/workspace-state.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 
 /** What the agency and the status filter choose from. */
-export type FilterChoices = Pick<GalleryDependencies, 'agencyNames' | 'agencyDeliveryStatuses'>;
+type FilterChoices = Pick<GalleryDependencies, 'agencyNames' | 'agencyDeliveryStatuses'>;
 type Filters = WorkspaceState['workspace'];
 
 export type FilterKey = 'media' | 'type' | 'agency' | 'status' | 'color';

@@ -15,8 +15,6 @@ const NARROW = 150;
 /** Cards of the list view that are drawn together. */
 const LISTED_TOGETHER = 5;
 
-export type CardLayout = ReturnType<typeof createCardLayout>;
-
 /** Draws a page of cards as justified rows or as a list, and keeps rows even when shapes change. */
 export function createCardLayout(
   context: Pick<WorkspaceContext, 'state'>,

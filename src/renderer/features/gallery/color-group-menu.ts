@@ -11,7 +11,7 @@ import { createFloatingMenu } from './floating-menu.ts';
 
 const GAP = 6;
 
-export interface ColorGroupMenu {
+interface ColorGroupMenu {
   /** Brings the button up to date with the selected assets; a menu opened for others closes. */
   sync(): void;
   close(): void;

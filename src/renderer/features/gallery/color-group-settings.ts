@@ -9,7 +9,7 @@ import type { ColorGroupList } from './color-group-list.ts';
 const LONGEST_NAME = 60;
 const FIRST_COLOR = '#2563eb';
 
-export interface ColorGroupSettings {
+interface ColorGroupSettings {
   card: HTMLElement;
   render(): void;
   showFailure(error: unknown): void;

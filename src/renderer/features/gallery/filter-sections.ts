@@ -3,7 +3,7 @@ import { ui } from '../../runtime/text.ts';
 import { type AssetFilter, assetFilters, type FilterKey } from './asset-filters.ts';
 
 /** One filter as the popover offers it now. */
-export interface FilterSection extends AssetFilter {
+interface FilterSection extends AssetFilter {
   key: FilterKey;
   /** The entries' labels, each with its checkbox. */
   entries: HTMLElement[];

@@ -7,7 +7,7 @@ export interface Place {
   top: number;
 }
 
-export interface FloatingMenuOptions {
+interface FloatingMenuOptions {
   className: string;
   /** Presses on it are its own business. */
   trigger?: HTMLElement;
@@ -15,7 +15,7 @@ export interface FloatingMenuOptions {
   onClose?(): void;
 }
 
-export interface FloatingMenu {
+interface FloatingMenu {
   node: HTMLElement;
   isOpen(): boolean;
   open(items: readonly HTMLElement[]): void;

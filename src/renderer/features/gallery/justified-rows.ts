@@ -8,7 +8,7 @@ export interface GridMetrics {
   gap: number;
 }
 
-export interface JustifiedRow<Item> {
+interface JustifiedRow<Item> {
   items: Item[];
   /** Stretched to the grid's width; the last row keeps its natural size. */
   isFilled: boolean;

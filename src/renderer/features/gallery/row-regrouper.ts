@@ -1,4 +1,4 @@
-export interface RowRegrouperOptions {
+interface RowRegrouperOptions {
   grid: HTMLElement;
   regroup(): void;
   delay?: number;

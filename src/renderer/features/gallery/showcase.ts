@@ -18,8 +18,6 @@ const GAP = 8;
 /** Thumbnails of the filmstrip that are drawn together. */
 const DRAWN_TOGETHER = 10;
 
-export type Showcase = ReturnType<typeof createShowcase>;
-
 /** One large asset above a filmstrip of all visible ones. Both stay in the page between renderings. */
 export function createShowcase(
   context: WorkspaceContext,

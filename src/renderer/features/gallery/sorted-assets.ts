@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { ui } from '../../runtime/text.ts';
 
-export interface SortMode {
+interface SortMode {
   name: string;
   label: string;
   /** The facts that an asset's place depends on. */

@@ -3,7 +3,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { showImage } from './preview-images.ts';
 import { compareRanks, rankThumbnail, type VerticalSpan } from './thumbnail-rank.ts';
 
-export interface ThumbnailLoaderOptions {
+interface ThumbnailLoaderOptions {
   api: Pick<WorkspaceApi, 'getThumbnail'> &
     Partial<Pick<WorkspaceApi, 'cancelThumbnail' | 'setThumbnailPriorityOrder' | 'getThumbnailPlaceholder'>>;
   /** The waiting jobs; the owner of the list may empty it. */

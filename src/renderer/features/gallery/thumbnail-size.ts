@@ -6,7 +6,7 @@ export function thumbnailMaximum(galleryWidth: number): number {
   return Math.min(LARGEST_MAXIMUM, Math.max(SMALLEST_MAXIMUM, Math.floor(galleryWidth / 30) * 10));
 }
 
-export interface ThumbnailSizeRange {
+interface ThumbnailSizeRange {
   control: HTMLInputElement;
   grid: HTMLElement;
   /** After another width has changed the size. */

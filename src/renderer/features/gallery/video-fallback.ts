@@ -6,7 +6,7 @@ import { ui } from '../../runtime/text.ts';
 import { showMissingAssetPlaceholder } from './preview-images.ts';
 
 /** The element's own marks live in `dataset`, where the other features read them. */
-export type FallbackVideo = HTMLVideoElement & { ferlanePlaybackEvents?: AbortController };
+type FallbackVideo = HTMLVideoElement & { ferlanePlaybackEvents?: AbortController };
 
 export type VideoFallback = ReturnType<typeof createVideoFallback>;
 

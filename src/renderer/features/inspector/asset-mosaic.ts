@@ -9,7 +9,7 @@ import { mosaicLayout } from './mosaic-layout.ts';
 const TILE_SIZE = 480;
 const USUAL_AREA = { width: 300, height: 210 };
 
-export interface AssetMosaic {
+interface AssetMosaic {
   /** Covers the preview with the selected assets when they are several. */
   render(): void;
   /** The picture that the asset's tile shows. */

@@ -3,7 +3,7 @@ import type { AccountStatus } from '../../../shared/records/account.ts';
 const UNITS_PER_CREDIT = 1000;
 
 /** In units. */
-export interface CreditBalance {
+interface CreditBalance {
   total: number;
   plan: number;
   package: number;

@@ -6,13 +6,13 @@ import { creditBalance, creditText } from './credit-balance.ts';
 const EDGE = 12;
 const GAP = 8;
 
-export interface CreditsShown {
+interface CreditsShown {
   status: AccountStatus | null;
   isRefreshing: boolean;
   hasFailed: boolean;
 }
 
-export interface CreditPopover {
+interface CreditPopover {
   node: HTMLElement;
   isOpen(): boolean;
   open(anchor: HTMLElement): void;

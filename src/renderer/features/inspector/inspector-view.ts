@@ -12,7 +12,7 @@ import type { SelectionMessage } from './selection-message.ts';
 import { showTechnicalCard } from './technical-card.ts';
 
 /** The editable part of the inspector, filled and read by the metadata controller. */
-export interface InspectorEditor {
+interface InspectorEditor {
   /** Called before anything of another asset is shown. */
   commitEdits(next: AssetRecord | undefined): void;
   fill(asset: AssetRecord): void;

@@ -1,7 +1,7 @@
 /** No tile is smaller. */
 const SMALLEST_TILE = 72;
 
-export interface MosaicLayout {
+interface MosaicLayout {
   /** How many assets get a tile; the others are counted in one more. */
   shown: number;
   /** The number of tiles in each row. */

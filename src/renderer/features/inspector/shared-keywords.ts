@@ -7,7 +7,7 @@ import type { MetadataChange } from '../metadata/types.ts';
 import { mixedPill } from './mixed-marks.ts';
 import { isUniform } from './shared-values.ts';
 
-export interface SharedKeywords {
+interface SharedKeywords {
   /** Draws the keywords that all these assets have. What is being typed stays. */
   show(assets: readonly AssetRecord[]): void;
   /** Adds a keyword that was typed but not entered yet. */

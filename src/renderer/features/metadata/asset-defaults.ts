@@ -8,12 +8,12 @@ import { activeAsset } from '../../state/selected-assets.ts';
 import type { MetadataPatch } from './types.ts';
 
 /** One input of a defaults card, by the name of the value that it sets. */
-export interface DefaultInput {
+interface DefaultInput {
   label: string;
   input: HTMLInputElement;
 }
 
-export interface AssetDefaults<Name extends string, Value> {
+interface AssetDefaults<Name extends string, Value> {
   /** Key of the preference in the library; the page's storage has it under `ferlane.`. */
   preference: string;
   inputs: Readonly<Record<Name, DefaultInput>>;

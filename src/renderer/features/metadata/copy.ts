@@ -16,7 +16,7 @@ import {
   pastePatch,
 } from './copied-metadata.ts';
 
-export interface MetadataClipboard {
+interface MetadataClipboard {
   copy(source: AssetRecord | undefined, fields: readonly string[], label?: string): Promise<void>;
   /** Onto the selection, unless targets are given. */
   paste(targets?: readonly (AssetRecord | undefined)[]): Promise<void>;

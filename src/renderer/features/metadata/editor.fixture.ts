@@ -29,7 +29,7 @@ export const photo = (name: string, metadata: AssetMetadata = {}, more: Partial<
   ...more,
 });
 
-export interface SentSave {
+interface SentSave {
   asset: AssetRecord;
   answer(result?: MetadataSaveResult): void;
 }

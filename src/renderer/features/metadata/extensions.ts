@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 
 /** What the keyword, category and generation tools add to the editor, where they are part of the page. */
-export interface EditorExtensions {
+interface EditorExtensions {
   /** Fills both category lists for the asset's kind. */
   refreshShutterstockCategoryOptions?: (asset?: AssetRecord) => void;
   updateMetadataCharacterCounts?: () => void;

@@ -61,7 +61,7 @@ function isAiGenerated({ metadata }: AssetRecord): boolean {
   return aiGenerated === undefined ? aiDisclosure === 'AI generated' : aiGenerated === true;
 }
 
-export function isIllustration(asset: AssetRecord): boolean {
+function isIllustration(asset: AssetRecord): boolean {
   if (isVectorIllustrationAsset(asset)) return true;
   const stored: unknown = asset.metadata?.illustration ?? asset.metadata?.imageType;
   return stored === true || ILLUSTRATION_WORDS.has(trimmedText(stored).toLowerCase());

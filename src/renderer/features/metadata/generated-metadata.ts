@@ -8,7 +8,7 @@ import { MOVEMENTS, SHOT_SPEEDS } from './video-options.ts';
 export type GenerationResult = Record<string, unknown>;
 
 /** What an answer says about one field that has a fixed list of choices. */
-export type GeneratedOption =
+type GeneratedOption =
   { kind: 'absent' } | { kind: 'not inferred' } | { kind: 'invalid' } | { kind: 'match'; choice: string };
 
 const VIDEO_FIELDS = [
@@ -16,7 +16,7 @@ const VIDEO_FIELDS = [
   { name: 'movement', keys: ['movement', 'cameraMovement', 'camera_movement'], choices: MOVEMENTS },
 ] as const;
 
-export interface MergedGeneration {
+interface MergedGeneration {
   metadata: AssetMetadata;
   /** Video fields that the answer filled, and those that it looked for in vain. */
   inferred: string[];
@@ -57,7 +57,7 @@ export function mergeGenerated(asset: AssetRecord, result: GenerationResult): Me
 }
 
 /** Matches one field of an answer against its choices; "slow-motion" stands for "Slow Motion". */
-export function generatedVideoOption(
+function generatedVideoOption(
   result: GenerationResult,
   keys: readonly string[],
   choices: readonly string[],

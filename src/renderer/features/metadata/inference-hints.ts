@@ -7,7 +7,7 @@ import { activeAsset } from '../../state/selected-assets.ts';
 
 const HINT_MS = 12_000;
 
-export interface InferenceHints {
+interface InferenceHints {
   show(asset: AssetRecord, fields: readonly string[]): void;
   clear(asset: AssetRecord, fields: readonly string[]): void;
   /** Marks the fields of the asset that is shown now. */

@@ -2,7 +2,7 @@ import { element, ownWords } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import { ADVISED_KEYWORDS, PRIORITY_KEYWORDS } from './keyword-list.ts';
 
-export interface KeywordChips {
+interface KeywordChips {
   keywords: readonly string[];
   removeTitle: string;
   onRemove(keyword: string): void;
@@ -33,7 +33,7 @@ export function keywordChips({ keywords, removeTitle, onRemove }: KeywordChips):
   return chips;
 }
 
-export interface KeywordEntry {
+interface KeywordEntry {
   placeholder: string;
   label: string;
   onEnter(text: string): void;

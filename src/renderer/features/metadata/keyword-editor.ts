@@ -7,7 +7,7 @@ import { keywordChips, keywordEntry, showKeywordCount } from './keyword-chips.ts
 import { keywordsOf, withKeyword, withoutKeyword } from './keyword-list.ts';
 import type { MetadataChange } from './types.ts';
 
-export interface KeywordEditor {
+interface KeywordEditor {
   renderKeywords(asset: AssetRecord): void;
   /** As `renderKeywords`, unless a keyword is being typed and these very chips are shown. */
   showKeywords(asset: AssetRecord): void;

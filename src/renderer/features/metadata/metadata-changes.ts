@@ -12,7 +12,7 @@ export function applyChange(asset: AssetRecord, change: MetadataChange): Metadat
 }
 
 /** A new record, so that whoever holds the old one keeps it. */
-export function patched(metadata: AssetMetadata | undefined, patch: MetadataPatch): AssetMetadata {
+function patched(metadata: AssetMetadata | undefined, patch: MetadataPatch): AssetMetadata {
   const fields: Fields = { ...metadata, ...patch };
   for (const [field, value] of Object.entries(patch)) if (value === undefined) delete fields[field];
   return fields;

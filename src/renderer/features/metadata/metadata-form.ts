@@ -22,7 +22,7 @@ interface Filled {
   stored: Shown;
 }
 
-export interface MetadataForm {
+interface MetadataForm {
   /**
    * Shows the asset. A control that is being edited for this very asset keeps what the user entered; so
    * does one that is being edited for several.

@@ -27,7 +27,7 @@ const GENERATED_FIELDS = [
 /** A full disk is not freed at once. */
 const RETRY_MS = 10_000;
 
-export interface SaveParts {
+interface SaveParts {
   edits: UnsavedEdits;
   details: AssetDetails;
   findAsset: FindAsset;

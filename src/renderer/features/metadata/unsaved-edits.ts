@@ -15,7 +15,7 @@ interface Edit {
   before: MetadataPatch | null;
 }
 
-export interface SentEdits {
+interface SentEdits {
   edits: readonly Edit[];
   /** The fields changed since the last sending, with what they held before. */
   before?: Readonly<Record<string, unknown>>;

@@ -9,7 +9,7 @@ import { connectPageKeys } from './page-keys.ts';
 import type { SelectionController } from './types.ts';
 
 /** Live accessors: each value is read when it is used. */
-export interface AssetInputDependencies
+interface AssetInputDependencies
   extends SelectionController,
     MoveConfirmation,
     Pick<FolderLibrary, 'renderFolderTree' | 'selectTreeFolder'> {

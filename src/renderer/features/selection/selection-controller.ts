@@ -13,7 +13,7 @@ import { type Selection, select } from './selection-rules.ts';
 import type { SelectionController, SelectionModifiers } from './types.ts';
 
 /** Live accessors: each value is read when it is used. */
-export interface SelectionDependencies
+interface SelectionDependencies
   extends Pick<GalleryController, 'drawActive' | 'showInHero' | 'shownOrder'>,
     Pick<MetadataController, 'saveMetadataForAsset'> {
   grid: HTMLElement;

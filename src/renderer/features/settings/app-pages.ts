@@ -1,7 +1,7 @@
 /** The full-width pages that the sidebar opens in place of the library. Features add theirs by name. */
 export type AppPages = Record<string, HTMLElement>;
 
-export interface AppPageSwitch {
+interface AppPageSwitch {
   appPages: AppPages;
   returnToLibrary(): void;
 }

@@ -2,7 +2,7 @@ import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
 import { isLanguage, isTheme, languages, type Theme, themes } from './appearance.ts';
 
-export interface AppearanceChoices {
+interface AppearanceChoices {
   themeSelect: HTMLSelectElement;
   languageSelect: HTMLSelectElement;
   /** Unknown themes count as the light one. */

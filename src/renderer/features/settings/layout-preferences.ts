@@ -4,7 +4,7 @@ import { isLanguage, isTheme } from './appearance.ts';
 import { createAppearanceCards } from './appearance-cards.ts';
 import { connectSidebar } from './sidebar.ts';
 
-export interface LayoutPreferences {
+interface LayoutPreferences {
   appPages: AppPages;
   returnToLibrary(): void;
   themeSelect: HTMLSelectElement;

@@ -2,7 +2,7 @@ import { ui } from '../../runtime/text.ts';
 
 const STORAGE_KEY = 'ferlane.sidebarCollapsed';
 
-export interface SidebarState {
+interface SidebarState {
   isCollapsed(): boolean;
   setCollapsed(isCollapsed: boolean): void;
 }

@@ -5,7 +5,7 @@ import { exists } from '../../../platform/exists.ts';
 import type { MediaReaders } from '../scan/media-readers.ts';
 import { FINGERPRINT_VERSION } from './fingerprint.ts';
 
-export interface MatchDependencies {
+interface MatchDependencies {
   getDatabase: GetDatabase;
   computeFingerprint(asset: Pick<AssetRecord, 'path' | 'isVideo'>): Promise<string | null>;
   readVideoTechnicalMetadata: MediaReaders['readVideoTechnicalMetadata'];

@@ -4,7 +4,7 @@ import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import type { BatchProgress, ScanContext } from '../scan/scan-context.ts';
 import { createAssetFingerprint, FINGERPRINT_VERSION, type FingerprintedAsset } from './fingerprint.ts';
 
-export interface FingerprintOptions extends BatchProgress {
+interface FingerprintOptions extends BatchProgress {
   /** The files are new or changed: stored fingerprints don't count. */
   forceRecompute?: boolean;
 }

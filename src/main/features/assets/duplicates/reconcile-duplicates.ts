@@ -9,7 +9,7 @@ import { FINGERPRINT_VERSION } from './fingerprint.ts';
 import type { Fingerprints } from './fingerprint-pass.ts';
 import { addsUserMetadata, hasUserMetadata, mergeDeliveryState, withOtherFields } from './user-metadata.ts';
 
-export interface ReconciliationDependencies {
+interface ReconciliationDependencies {
   getDatabase: GetDatabase;
   matchingFingerprintCandidates(record: AssetRecord, fingerprint: string): Promise<FingerprintCandidate[]>;
   chooseDuplicateMetadataOption(

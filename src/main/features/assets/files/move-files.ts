@@ -10,12 +10,12 @@ export interface HiddenMove extends FileMove {
 }
 
 /** Hears of each step before it begins. */
-export interface RenameLog {
+interface RenameLog {
   leaving(files: HiddenMove[]): void;
   arriving(files: HiddenMove[]): void;
 }
 
-export interface RenameFailure {
+interface RenameFailure {
   ok: false;
   error: string;
   /** The files that could not get their former names back, each with the reason. */

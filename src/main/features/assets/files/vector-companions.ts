@@ -12,7 +12,7 @@ export interface VectorCompanions {
   jpegPath?: string | null;
 }
 
-export type CompanionFields = Pick<AssetRecord, 'epsPreviewPath' | 'epsJpegCompanionPath' | 'svgPreviewPath'>;
+type CompanionFields = Pick<AssetRecord, 'epsPreviewPath' | 'epsJpegCompanionPath' | 'svgPreviewPath'>;
 
 const JPEG_EXTENSIONS = ['.jpg', '.jpeg'];
 

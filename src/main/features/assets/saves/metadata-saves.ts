@@ -19,7 +19,7 @@ import { keepAgencies } from '../stored-state.ts';
 import { createFileWrites, type FileWritesDependencies } from './file-writes.ts';
 import { writeProblem } from './write-problem.ts';
 
-export interface MetadataSavesDependencies extends FileWritesDependencies {
+interface MetadataSavesDependencies extends FileWritesDependencies {
   getDatabase: GetDatabase;
   turns: FileTurns;
   /** The words that a file itself holds; null when it cannot be read. */

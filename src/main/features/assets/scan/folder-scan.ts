@@ -13,7 +13,7 @@ import { groupsOf, SCAN_BATCH_SIZE, yieldToOthers } from './groups.ts';
 import { versionField } from './media-readers.ts';
 import type { BatchProgress, ScanContext, StageProgress } from './scan-context.ts';
 
-export interface FolderScanDependencies {
+interface FolderScanDependencies {
   getDatabase: GetDatabase;
   turns: Pick<FileTurns, 'currentPath'>;
   inspect: InspectFile;

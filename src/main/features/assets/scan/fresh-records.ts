@@ -9,7 +9,7 @@ import type { FreshFile, FreshReads } from './fresh-reads.ts';
 import { DETAIL_GROUP_SIZE, groupsOf } from './groups.ts';
 import type { ScanContext, StageProgress } from './scan-context.ts';
 
-export interface FreshRecordsDependencies {
+interface FreshRecordsDependencies {
   getDatabase: GetDatabase;
   turns: Pick<FileTurns, 'arrival' | 'currentPath' | 'isSaved'>;
   settle: SettleRecords;

@@ -4,7 +4,7 @@ import type { ScanStage } from '../../../../shared/records/folder.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
 
 /** What a scan tells the page that asked for it. */
-export interface ScanEvents {
+interface ScanEvents {
   count(count: number): void;
   progress(stage: ScanStage, completed: number, total: number | null): void;
   assets(records: readonly AssetRecord[]): void;

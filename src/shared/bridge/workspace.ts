@@ -125,6 +125,7 @@ export const workspaceBridge = {
       request<(filePath: string, size: number, priority?: string[] | null, requestId?: string) => PreviewUrl | null>(),
     getThumbnailPlaceholder: request<(filePath: string) => PreviewUrl | null>(),
     prewarmThumbnails: request<(paths: string[]) => unknown>(),
+    /** Also takes back a request for a playback copy. */
     cancelThumbnail: request<(requestId: string) => boolean>(),
     setThumbnailPriorityOrder: request<(paths: string[]) => unknown>(),
     getDisplayPreview: request<(filePath: string, size: number) => PreviewUrl | null>(),

@@ -9,7 +9,7 @@ import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { fileKey, isFilledFile } from './preview-cache.ts';
-import { createTranscoder, readDuration } from './transcode.ts';
+import { type Conversion, createTranscoder, readDuration } from './transcode.ts';
 
 interface Listener {
   window: DesktopWindow;
@@ -17,8 +17,9 @@ interface Listener {
 }
 
 interface PlaybackJob {
-  path: string;
   listeners: Set<Listener>;
+  /** Nobody waits for it any more. */
+  unwanted: AbortController;
   promise: Promise<PreviewUrl>;
 }
 
@@ -31,6 +32,8 @@ interface Dependencies {
 
 interface PlaybackCopies {
   getVideoPlayback: WorkspaceGroup<'previews'>['getVideoPlayback'];
+  /** Takes a request back; a conversion that is left without one ends. */
+  cancel(window: DesktopWindow, requestId: string): void;
   pending(): Promise<unknown>[];
   /** Ends every running conversion; its requests fail. */
   stop(): void;
@@ -50,8 +53,12 @@ export function createPlaybackCopies(dependencies: Dependencies): PlaybackCopies
       }
     };
     const key = resolve(path);
-    const promise = makeCopy(path, transcoder.run, report, dependencies).finally(() => jobs.delete(key));
-    const job = { path, listeners, promise };
+    const unwanted = new AbortController();
+    const transcode: Transcode = (conversion) => transcoder.run(conversion, unwanted.signal);
+    const promise = makeCopy(path, transcode, report, dependencies).finally(() => {
+      if (jobs.get(key) === job) jobs.delete(key);
+    });
+    const job: PlaybackJob = { listeners, unwanted, promise };
     jobs.set(key, job);
     return job;
   };
@@ -59,6 +66,16 @@ export function createPlaybackCopies(dependencies: Dependencies): PlaybackCopies
   return {
     pending: () => [...jobs.values()].map(({ promise }) => promise),
     stop: transcoder.stop,
+    cancel: (window, requestId) => {
+      for (const [key, { listeners, unwanted }] of jobs) {
+        const listener = [...listeners].find((one) => one.window === window && one.requestId === requestId);
+        if (!listener) continue;
+        listeners.delete(listener);
+        if (listeners.size > 0) continue;
+        jobs.delete(key);
+        unwanted.abort();
+      }
+    },
     getVideoPlayback: async ({ window }, path, requestId) => {
       if (typeof path !== 'string' || !VIDEO_EXTENSIONS.has(extensionOf(path))) {
         throw new Error('A supported video file is required.');
@@ -76,7 +93,7 @@ export function createPlaybackCopies(dependencies: Dependencies): PlaybackCopies
 }
 
 type Report = (phase: VideoProxyProgress['phase'], percent: number | null) => void;
-type Transcode = ReturnType<typeof createTranscoder>['run'];
+type Transcode = (conversion: Conversion) => Promise<void>;
 
 async function makeCopy(
   path: string,

@@ -145,6 +145,26 @@ test('one playback copy serves all who wait, each with its own progress', async 
   );
 });
 
+test('a conversion ends when the last one who waited for it has gone on', async () => {
+  const [second, film] = [at('second.mp4'), at('film.mp4')];
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=640x360:d=1', second]);
+  execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '1800', '-i', second, '-c', 'copy', film]);
+  const progressOf = (id: string) =>
+    (desktop.control.windows[0]?.sent ?? []).filter(({ args: [progress] }) => {
+      const { requestId, phase } = progress as { requestId?: string; phase?: string };
+      return requestId === id && phase === 'transcoding';
+    }).length;
+  const watching = ['left', 'last'].map((id) => service.handlers.getVideoPlayback(caller, film, id));
+  const outcomes = Promise.allSettled(watching);
+  await vi.waitFor(() => expect(progressOf('left')).toBeGreaterThan(0), 5000);
+  service.handlers.cancelThumbnail(caller, 'left');
+  const before = progressOf('last');
+  await vi.waitFor(() => expect(progressOf('last')).toBeGreaterThan(before), 5000);
+  service.handlers.cancelThumbnail(caller, 'last');
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+  expect(readdirSync(join(userData, 'video-playback')).filter((name) => name.includes('.part'))).toEqual([]);
+});
+
 test('from the first quit request on nothing new starts', async () => {
   state.quitting = true;
   expect(await service.handlers.getDisplayPreview(caller, at('photo.jpg'), 960)).toBeNull();

@@ -60,15 +60,21 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
   });
   const getHeicPreview = createHeicPreviews({ folder: join(userData, 'heic-previews'), convertHeic });
 
+  const pictures = createPreviewRequests({
+    getCachedMediaPreview,
+    queue,
+    getEmbeddedPlaceholder: createPlaceholders({ folder, isShuttingDown, timer }),
+    prewarmThumbnails: createPrewarm({ getCachedMediaPreview, queue, isShuttingDown }),
+  });
+
   return {
     getCachedMediaPreview,
     handlers: {
-      ...createPreviewRequests({
-        getCachedMediaPreview,
-        queue,
-        getEmbeddedPlaceholder: createPlaceholders({ folder, isShuttingDown, timer }),
-        prewarmThumbnails: createPrewarm({ getCachedMediaPreview, queue, isShuttingDown }),
-      }),
+      ...pictures,
+      cancelThumbnail: (caller, requestId) => {
+        playback.cancel(caller.window, requestId);
+        return pictures.cancelThumbnail(caller, requestId);
+      },
       getHeicPreview: (_caller, path) => getHeicPreview(path),
       getVideoPlayback: playback.getVideoPlayback,
     },

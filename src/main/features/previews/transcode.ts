@@ -6,7 +6,7 @@ import { runProgram } from '../../integrations/media-tools/run-program.ts';
 
 const KEPT_ERRORS = 8000;
 
-interface Conversion {
+export interface Conversion {
   ffmpeg: string;
   path: string;
   outputPath: string;
@@ -15,8 +15,14 @@ interface Conversion {
   onPercent(percent: number | null): void;
 }
 
+interface Transcoder {
+  /** Once the signal aborts, the conversion fails. */
+  run(conversion: Conversion, signal: AbortSignal): Promise<void>;
+  stop(): void;
+}
+
 /** Converts videos to what every page can play, at most 1920 pixels wide or high. */
-export function createTranscoder(): { run(conversion: Conversion): Promise<void>; stop(): void } {
+export function createTranscoder(): Transcoder {
   const running = new Set<ChildProcess>();
   let isStopped = false;
   return {
@@ -24,15 +30,17 @@ export function createTranscoder(): { run(conversion: Conversion): Promise<void>
       isStopped = true;
       for (const child of running) child.kill('SIGKILL');
     },
-    run: (conversion) =>
+    run: (conversion, signal) =>
       new Promise((resolve, reject) => {
         if (isStopped) throw new Error('The app is closing.');
+        signal.throwIfAborted();
         const { ffmpeg, path, outputPath, duration, onPercent } = conversion;
         const child = spawn(ffmpeg, conversionArguments(path, outputPath), {
           stdio: ['ignore', 'pipe', 'pipe'],
           windowsHide: true,
         });
         running.add(child);
+        signal.addEventListener('abort', () => child.kill('SIGKILL'), { once: true });
         let errors = '';
         let elapsed: number | null = null;
         const progress = createLineCollector((line) => {
@@ -50,11 +58,12 @@ export function createTranscoder(): { run(conversion: Conversion): Promise<void>
           running.delete(child);
           reject(new Error(`Could not start FFmpeg (${ffmpeg}): ${error.message}`));
         });
-        child.on('close', (code, signal) => {
+        child.on('close', (code, endSignal) => {
           const hasStarted = running.delete(child);
           if (!hasStarted) return;
           if (code === 0) return resolve();
-          const end = code === null ? `signal ${signal ?? 'unknown'}` : `code ${code}`;
+          if (signal.aborted) return reject(signal.reason);
+          const end = code === null ? `signal ${endSignal ?? 'unknown'}` : `code ${code}`;
           const message = errors.trim()
             ? `FFmpeg exited with ${end}: ${errors.trim()}`
             : `FFmpeg exited with ${end} while converting ${basename(path)} using ${ffmpeg}; it did not provide an error message.`;

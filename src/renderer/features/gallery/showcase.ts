@@ -11,7 +11,7 @@ import type { GalleryDependencies } from './dependencies.ts';
 import { setData, updateTag } from './drawn-cards.ts';
 import { createDrawnParts, type PartPlan } from './drawn-parts.ts';
 import type { PreviewImages } from './preview-images.ts';
-import type { VideoFallback } from './video-fallback.ts';
+import { releaseVideo, type VideoFallback } from './video-fallback.ts';
 
 const THUMB_HEIGHT = 76;
 const GAP = 8;
@@ -115,6 +115,7 @@ export function createShowcase(
     node.dataset.assetKey = assetKey(asset);
     const media = showcaseMedia(asset);
     const warning = deps.filenameWarning(asset, 'over-picture');
+    for (const video of box.querySelectorAll('video')) releaseVideo(video);
     box.replaceChildren(media, ...(warning ? [warning] : []));
     if (media instanceof HTMLVideoElement) loadShowcaseVideoPoster(media, asset);
     else images.loadDisplayImage(media as HTMLImageElement, asset);

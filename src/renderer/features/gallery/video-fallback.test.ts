@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
+import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import { assetNamed, openGallery } from './gallery.fixture.ts';
 import { releaseVideo } from './video-fallback.ts';
 
@@ -12,8 +13,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-function openVideo(getVideoPlayback: (path: string, id: string) => Promise<string>) {
-  const { gallery, find } = openGallery([film], { getVideoPlayback });
+function openVideo(getVideoPlayback: (path: string, id: string) => Promise<string>, api: Partial<WorkspaceApi> = {}) {
+  const { gallery, find } = openGallery([film], { getVideoPlayback, ...api });
   const video = document.createElement('video');
   find('.workspace').append(video);
   gallery.enableVideoProxyFallback(video, film);
@@ -65,6 +66,19 @@ test('A failed conversion is told once and not tried again', async () => {
   await gallery.startVideoProxyFallback(video, film);
   expect(status()).toBe('Playback conversion failed: FFmpeg exited with 1');
   expect(convert).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  { film: 'a film that was only looked at', wantsPlay: 'false', cancelled: 1 },
+  { film: 'a film that was to be played', wantsPlay: 'true', cancelled: 0 },
+])('Whoever goes on from $film takes back $cancelled conversions', ({ wantsPlay, cancelled }) => {
+  const cancelThumbnail = vi.fn(async () => true);
+  const { gallery, video } = openVideo(() => new Promise(() => {}), { cancelThumbnail });
+  void gallery.startVideoProxyFallback(video, film);
+  const request = video.dataset.proxyRequestId;
+  video.dataset.wantsPlay = wantsPlay;
+  gallery.enableVideoProxyFallback(video, other);
+  expect(cancelThumbnail.mock.calls).toEqual(Array(cancelled).fill([request]));
 });
 
 test.each([

@@ -78,12 +78,24 @@ export function createVideoFallback({ api, state }: Pick<WorkspaceContext, 'api'
     const isCurrent = () =>
       video.isConnected && dataset.proxyRequestId === request && dataset.sourcePath === asset.path;
     setVideoProxyStatus(video, ui('Preparing compatible playback…'));
+    const answered = new AbortController();
+    cancelWhenLeft(video, request, answered.signal);
     try {
       const url = await api.getVideoPlayback(asset.path, request);
       if (isCurrent()) await playCopy(video, url);
     } catch (error) {
       if (isCurrent()) showFailure(video, asset, errorText(error ?? '') || 'Unknown playback error');
+    } finally {
+      answered.abort();
     }
+  }
+
+  /** Whoever looks through films leaves no conversions behind; one that was to be played goes on. */
+  function cancelWhenLeft(video: FallbackVideo, request: string, answered: AbortSignal): void {
+    const cancel = () => {
+      if (video.dataset.wantsPlay !== 'true') void api.cancelThumbnail(request);
+    };
+    video.ferlanePlaybackEvents?.signal.addEventListener('abort', cancel, { signal: answered });
   }
 
   /** Binds the videos that a part of the page brought along. */

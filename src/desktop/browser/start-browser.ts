@@ -80,8 +80,10 @@ function toBrowser(
     version,
     ended,
     openAppWindow: (url) => {
-      // Started again on the same profile, Chromium hands over to the running one and ends.
-      spawn(program, [...profileFlags(profile), `--app=${url}`], { stdio: 'ignore' }).on('error', () => {});
+      // Started again on the same profile, Chromium hands over to the running one and ends. When that one is gone, it
+      // would stay by itself: the pipe ends it together with this program.
+      const flags = ['--remote-debugging-pipe', ...profileFlags(profile), `--app=${url}`];
+      spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] }).on('error', () => {});
     },
     close: async () => {
       protocol.tell('Browser.close');

@@ -89,7 +89,7 @@ function openLibrary(db: Connection): Library {
     createAssetRegistration(context, store, aliases, reader),
     createAssetStates(context, store, eligibility),
     createAssetMoves(context, store),
-    createUnwrittenFiles(context, store),
+    createUnwrittenFiles(context),
     createFingerprints(context, store),
     createPathReconciliation(context, store, aliases),
     createInsights(context, reader),

@@ -100,7 +100,7 @@ export interface AssetRecordOperations {
 
 export interface UnwrittenFile {
   path: string;
-  /** When the library last stored words for the file. */
+  /** Since when the file lacks words: what was begun before is no write of theirs. */
   since: string;
 }
 

@@ -97,6 +97,17 @@ describe('a file found in another folder', () => {
     expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
   });
 
+  test('has the metadata written at the next start when the program was killed meanwhile', async () => {
+    const { to, folder } = await relocate(renameSync);
+    fixture.embedded.writeEmbeddedImageMetadata.mockRejectedValueOnce(new Error('killed'));
+    await fixture.scan(folder);
+    await fixture.service.finishInterruptedWrites();
+    expect(fixture.embedded.writeEmbeddedImageMetadata.mock.lastCall).toMatchObject([
+      { path: to, metadata: { title: 'Stored' } },
+    ]);
+    expect(fixture.library.getUnwrittenFiles()).toEqual([]);
+  });
+
   test('is neither asked about nor written when it holds the same words', async () => {
     const { to, folder } = await relocate(renameSync);
     fixture.tags.set(to, { title: 'Stored' });

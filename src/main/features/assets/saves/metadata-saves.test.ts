@@ -26,7 +26,7 @@ let library: Library;
 let published: MetadataUpdate[];
 const writeEmbedded = vi.fn();
 const findCompanions = vi.fn(async (): Promise<string[]> => []);
-const discardInterruptedWrite = vi.fn(async () => {});
+const discardInterruptedWrite = vi.fn(async (_path: string, _since: string) => {});
 const readWords = vi.fn(async (): Promise<AssetMetadata | null> => null);
 
 function createSaves() {
@@ -176,12 +176,16 @@ describe('saving metadata', () => {
     ];
     writeEmbedded.mockRejectedValue(new Error('killed'));
     for (const path of [before, deleted]) await saves.saveMetadata(asset(path, { title: 'A' }));
+    const interrupted = new Date().toISOString();
+    await new Promise((resolve) => setTimeout(resolve, 2));
+    await saves.saveMetadata(asset(before, { title: 'A', price: 7.5 }));
     library.moveAssets([{ from: before, to: after }]);
     writeFileSync(after, 'picture');
 
     writeEmbedded.mockReset().mockResolvedValue({ size: 20, modified: '' });
     await createSaves().finishInterruptedWrites();
-    expect(discardInterruptedWrite).toHaveBeenCalledWith(after, expect.stringMatching(/^20.*Z$/));
+    const [, since] = discardInterruptedWrite.mock.lastCall ?? [];
+    expect([since, interrupted].toSorted()).toEqual([since, interrupted]);
     expect(writeEmbedded.mock.calls).toMatchObject([[{ path: after, metadata: { title: 'A' } }]]);
     expect(unwritten()).toEqual([]);
     rmSync(folder, { recursive: true });

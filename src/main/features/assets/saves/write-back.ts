@@ -4,13 +4,15 @@ import type { FileTurns } from '../files/file-turns.ts';
 import { takesTags } from './metadata-saves.ts';
 import type { WriteTags } from './tag-writer.ts';
 
-/** Writes the library's metadata of a file into the file, when that takes any. */
+/** Writes the library's metadata of a file into the file, when that takes any; what fails, the next start makes up for. */
 export function createWriteBack(getDatabase: GetDatabase, turns: FileTurns, writeTags: WriteTags) {
   return async (record: AssetRecord): Promise<void> => {
     if (!takesTags(record)) return;
+    getDatabase()?.noteUnwritten(record.path);
     await turns.run([record.path], async () => {
       const path = turns.currentPath(record.path);
       const { size, modified } = await writeTags({ ...record, ...getDatabase()?.readAsset(path), path });
+      getDatabase()?.noteWritten(path);
       Object.assign(record, { size, modified });
     });
   };

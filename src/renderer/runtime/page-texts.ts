@@ -1,5 +1,5 @@
 import { translateAccountText } from '../../shared/translation/account-texts.ts';
-import { isLanguage } from '../features/settings/appearance.ts';
+import { isLanguage } from './appearance.ts';
 
 type Translate = (text: string) => string;
 

@@ -1,6 +1,6 @@
+import { isLanguage, isTheme, languages, type Theme, themes } from '../../runtime/appearance.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { isLanguage, isTheme, languages, type Theme, themes } from './appearance.ts';
 
 interface AppearanceChoices {
   themeSelect: HTMLSelectElement;

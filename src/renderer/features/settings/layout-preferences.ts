@@ -1,6 +1,6 @@
+import { isLanguage, isTheme } from '../../runtime/appearance.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AppPages, connectAppPages } from './app-pages.ts';
-import { isLanguage, isTheme } from './appearance.ts';
 import { createAppearanceCards } from './appearance-cards.ts';
 import { connectSidebar } from './sidebar.ts';
 

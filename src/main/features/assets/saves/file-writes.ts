@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, UnwrittenFile } from '../../../persistence/operations.ts';
@@ -19,11 +19,13 @@ export interface FileWritesDependencies {
 }
 
 const FILE_WRITES = 2;
+const DISK_CHECK_MS = 15_000;
 
 /** Writes what the library holds into the files, two at a time, an EPS together with its companions. */
 export function createFileWrites(dependencies: FileWritesDependencies) {
   const { getDatabase, turns, writeTags, findCompanions, discardInterruptedWrite } = dependencies;
   const inWriteSlot = createSlots(FILE_WRITES);
+  const away = new Set<string>();
 
   return {
     /** Null when `isWanted` says no as the file's turn comes; then it stays noted as unwritten. */
@@ -31,11 +33,27 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
       inWriteSlot(async () => (isWanted() ? writeWithCompanions(asset) : null)),
 
     /** Brings the files up to date whose last write failed or was killed; to be called once at each start. */
-    async finishInterrupted(): Promise<void> {
-      const unwritten = getDatabase()?.getUnwrittenFiles() ?? [];
-      await Promise.all(unwritten.map((file) => turns.run([file.path], () => inWriteSlot(() => finish(file)))));
-    },
+    finishInterrupted: () => finishAll(() => true),
+    awaitDisk,
   };
+
+  /** An unwritten file gets its words as soon as its disk is back. */
+  function awaitDisk(path: string): void {
+    if (away.size === 0) setTimeout(tryAwaited, DISK_CHECK_MS).unref();
+    away.add(path);
+  }
+
+  function tryAwaited(): void {
+    const awaited = new Set(away);
+    away.clear();
+    void finishAll((path) => awaited.has(path));
+  }
+
+  async function finishAll(isMeant: (path: string) => boolean): Promise<void> {
+    const unwritten = getDatabase()?.getUnwrittenFiles() ?? [];
+    const meant = unwritten.filter(({ path }) => isMeant(path));
+    await Promise.all(meant.map((file) => turns.run([file.path], () => inWriteSlot(() => finish(file)))));
+  }
 
   async function writeWithCompanions(asset: WritableAsset) {
     const written: WrittenFile = await writeTags(asset);
@@ -61,15 +79,24 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
     try {
       const library = getDatabase();
       const stored = library?.readAsset(path);
+      // A later save may have written it meanwhile.
+      if (!library?.isUnwritten(path)) return;
       if (stored && (await exists(path))) {
         for (const file of [path, ...(await companionsOf(path))]) await discardInterruptedWrite(file, since);
         await writeWithCompanions({ path, metadata: stored.metadata });
-      } else if (await exists(dirname(path))) {
-        // On a disk that is away, the file waits for a later start.
-        library?.noteWritten(path);
+      } else if (await isOnMissingDisk(path)) {
+        awaitDisk(path);
+      } else {
+        library.noteWritten(path);
       }
     } catch (error) {
       console.warn(`Unable to finish writing the metadata of ${path}: ${errorText(error)}`);
     }
   }
+}
+
+/** Where a disk was, an empty folder may stay. */
+async function isOnMissingDisk(path: string): Promise<boolean> {
+  const names = await readdir(dirname(path)).catch(() => []);
+  return names.length === 0;
 }

@@ -127,6 +127,24 @@ describe('saving metadata', () => {
     expect(cachedWith('/a.svg', { size: 20, modified: '2024-02-02T00:00:00.000Z' })).not.toBeNull();
   });
 
+  test('keeps the fingerprint of the picture, unless another program has changed the file meanwhile', async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'ferlane-saves-'));
+    const path = join(folder, 'a.jpg');
+    writeFileSync(path, 'picture');
+    const { size, mtime } = statSync(path);
+    library.registerAssets([{ ...asset(path), size, modified: mtime.toISOString() }]);
+    library.saveFingerprint(path, 'f');
+
+    await saves.saveMetadata(asset(path, { title: 'A' }));
+    const fresh = { fingerprint: 'f', file_size_bytes: 20, modified_at: '2024-02-02T00:00:00.000Z' };
+    expect(library.getStoredFingerprint(path)).toMatchObject(fresh);
+
+    writeEmbedded.mockResolvedValueOnce({ size: 30, modified: '2024-03-03T00:00:00.000Z' });
+    await saves.saveMetadata(asset(path, { title: 'B' }));
+    expect(library.getStoredFingerprint(path)).toMatchObject(fresh);
+    rmSync(folder, { recursive: true });
+  });
+
   test('writes two files at a time', async () => {
     let active = 0;
     let most = 0;
@@ -191,7 +209,24 @@ describe('saving metadata', () => {
     rmSync(folder, { recursive: true });
   });
 
-  test('of a file whose disk is away is noted for the next start, unless its words are the same', async () => {
+  test('reaches a file whose disk was away as soon as the disk is back', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const disk = mkdtempSync(join(tmpdir(), 'ferlane-disk-'));
+    const path = join(disk, 'a.jpg');
+    writeEmbedded.mockRejectedValueOnce(new Error('gone'));
+    expect(await saves.saveMetadata(asset(path, { title: 'A' }))).toMatchObject({ ok: false });
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(unwritten()).toEqual([path]);
+
+    writeFileSync(path, 'picture');
+    await vi.advanceTimersByTimeAsync(60_000);
+    await expect.poll(unwritten).toEqual([]);
+    expect(writeEmbedded.mock.lastCall).toMatchObject([{ path, metadata: { title: 'A' } }]);
+    vi.useRealTimers();
+    rmSync(disk, { recursive: true });
+  });
+
+  test('of a file whose disk is away is noted, unless its words are the same', async () => {
     const away = { ...asset('/a.jpg', { title: 'A' }), unavailable: true };
     await saves.saveMetadata(asset('/a.jpg', { title: 'A' }));
     await saves.saveState(away);
@@ -203,7 +238,7 @@ describe('saving metadata', () => {
   test('for Getty alone writes the file only when it may lack something', async () => {
     const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata), null, { gettyOnly: true });
     writeEmbedded.mockRejectedValueOnce(new Error('locked'));
-    const error = 'The file could not be found. Ferlane keeps the changes, and writes them at its next start.';
+    const error = 'The file could not be found. Ferlane keeps the changes, and writes them as soon as it is back.';
     expect(await save({ title: 'A' })).toMatchObject({ ok: false, databaseSaved: true, error });
     expect(await save({ title: 'A', gettyKeywords: ['sea'] })).toMatchObject({ embeddedMetadata: true });
     expect(await save({ title: 'A', gettyKeywords: ['sky'] })).toMatchObject({ embeddedMetadata: false });

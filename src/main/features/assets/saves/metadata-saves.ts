@@ -12,6 +12,7 @@ import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.
 import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
 import { itemsOf } from '../../../../shared/rules/text.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
+import { exists } from '../../../platform/exists.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { mergeDeliveryState } from '../duplicates/user-metadata.ts';
 import type { FileTurns } from '../files/file-turns.ts';
@@ -147,7 +148,9 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   /** The page saves the words of a file whose disk is away like this: they are written once it is back. */
   function storeState(asset: AssetRecord, delivery: DeliveryState | null | undefined, library: Library): boolean {
     const lacksWords = asset.unavailable === true && takesTags(asset) && !hasSavedTags(asset, library);
-    return lacksWords ? store(asset, delivery, true) : library.saveAssetState(asset, delivery);
+    if (!lacksWords) return library.saveAssetState(asset, delivery);
+    files.awaitDisk(asset.path);
+    return store(asset, delivery, true);
   }
 
   async function setColorGroup(asset: AssetRecord, groupId: string): Promise<ColorGroupResult> {
@@ -211,7 +214,8 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const written = await files.write(asset, turn.isLastWrite);
       return written ? { ok: true, embeddedMetadata: true, ...written } : { ok: true, embeddedMetadata: false };
     } catch (error) {
-      return { ok: false, error: await writeProblem(asset.path, error) };
+      if (!(await exists(path))) files.awaitDisk(path);
+      return { ok: false, error: await writeProblem(path, error) };
     } finally {
       beingWritten.delete(path);
     }

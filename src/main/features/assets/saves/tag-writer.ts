@@ -1,4 +1,5 @@
-import type { GetDatabase } from '../../../persistence/operations.ts';
+import { stat } from 'node:fs/promises';
+import type { GetDatabase, StoredFingerprint } from '../../../persistence/operations.ts';
 import type { WritableAsset, WrittenFile } from '../../metadata/embedded-writer.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 
@@ -11,11 +12,22 @@ export function createTagWriter(
   writeEmbedded: WriteTags,
 ): WriteTags {
   return async (asset) => {
+    const fingerprint = await currentFingerprint(asset.path);
     const written = await writeEmbedded(asset);
     turns.noteSave(asset.path);
     const library = getDatabase();
     if (!library) throw new Error('Could not update the saved file details.');
     library.saveFileStat(asset.path, { size: written.size, modified: written.modified });
+    // New words leave the picture as it was: the next scan need not draw it again.
+    if (fingerprint) library.saveFingerprint(asset.path, fingerprint.fingerprint, fingerprint.version);
     return written;
   };
+
+  /** Null when the file has changed since its fingerprint was taken. */
+  async function currentFingerprint(path: string): Promise<StoredFingerprint | null> {
+    const stored = getDatabase()?.getStoredFingerprint(path);
+    const file = stored && (await stat(path).catch(() => null));
+    const isCurrent = file?.size === stored?.file_size_bytes && file?.mtime.toISOString() === stored?.modified_at;
+    return stored && isCurrent ? stored : null;
+  }
 }

@@ -4,16 +4,16 @@ import { errorText } from '../../../../shared/values.ts';
 import { exists } from '../../../platform/exists.ts';
 import { freeMegabytes } from '../../../platform/free-space.ts';
 
-const KEPT = 'Ferlane keeps the changes, and writes them at its next start.';
+const KEPT = 'Ferlane keeps the changes, and writes them';
 
 /** Why a file could not take its new words, in plain words where the reason is its disk. */
 export async function writeProblem(path: string, error: unknown): Promise<string> {
   const folder = dirname(path);
-  if (!(await exists(path))) return `The file could not be found. ${KEPT}`;
-  if (!(await canWrite(folder))) return `Its folder is read-only. ${KEPT}`;
+  if (!(await exists(path))) return `The file could not be found. ${KEPT} as soon as it is back.`;
+  if (!(await canWrite(folder))) return `Its folder is read-only. ${KEPT} at its next start.`;
   const needed = await stat(path).catch(() => null);
   const free = await freeMegabytes(folder);
-  if (needed && free !== null && free * 1_048_576 < needed.size) return `Its disk is full. ${KEPT}`;
+  if (needed && free !== null && free * 1_048_576 < needed.size) return `Its disk is full. ${KEPT} at its next start.`;
   // ExifTool ends its reasons with the path; whoever reads them knows the file.
   return errorText(error).replace(` - ${path}`, '');
 }

@@ -52,10 +52,10 @@ export function createInlineVideo(
   }
 
   function openPlayer(card: HTMLElement, asset: AssetRecord): HTMLVideoElement | null {
-    const image = card.querySelector('.asset-media img');
+    const image = card.querySelector<HTMLImageElement>('.asset-media img');
     if (!image) return null;
     closeOtherPlayers(card);
-    const video = element('video', { controls: true, playsInline: true, preload: 'metadata' });
+    const video = element('video', { controls: true, playsInline: true, preload: 'metadata', poster: image.src });
     fallback.enableVideoProxyFallback(video, asset);
     video.src = imageUrl(asset);
     card.querySelector('.missing-asset-placeholder')?.remove();

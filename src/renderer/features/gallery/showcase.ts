@@ -12,6 +12,7 @@ import { setData, updateTag } from './drawn-cards.ts';
 import { createDrawnParts, type PartPlan } from './drawn-parts.ts';
 import type { PreviewImages } from './preview-images.ts';
 import { releaseVideo, type VideoFallback } from './video-fallback.ts';
+import { showPoster } from './video-poster.ts';
 
 const THUMB_HEIGHT = 76;
 const GAP = 8;
@@ -124,13 +125,7 @@ export function createShowcase(
   function loadShowcaseVideoPoster(video: HTMLVideoElement | null, asset: AssetRecord): void {
     if (!video || !asset.isVideo || !asset.path) return;
     enableVideoProxyFallback(video, asset);
-    const source = video.getAttribute('src');
-    void api
-      .getThumbnail(asset.path, 480)
-      .then((url) => {
-        if (url && video.isConnected && video.getAttribute('src') === source) video.poster = url;
-      })
-      .catch(() => {});
+    void showPoster(api, video, asset);
   }
 
   function createFilmstrip(): HTMLElement {

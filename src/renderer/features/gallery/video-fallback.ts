@@ -35,7 +35,7 @@ export function createVideoFallback({ api, state }: Pick<WorkspaceContext, 'api'
     video.addEventListener('play', () => noteStart(video, asset), { signal });
     video.addEventListener('loadedmetadata', () => switchIfOnlyHeard(video, asset), { signal });
     video.addEventListener('pause', () => notePause(video), { signal });
-    video.addEventListener('loadeddata', () => clearStatus(video), { signal });
+    video.addEventListener('loadeddata', () => showFirstFrame(video), { signal });
   }
 
   function hideMissingVideo(video: HTMLVideoElement, asset: AssetRecord): void {
@@ -141,6 +141,12 @@ export function setVideoProxyStatus(video: HTMLVideoElement, message: string): v
 
 export function videoNeedsCompatiblePlayback(asset: AssetRecord): boolean {
   return /prores/i.test(asset.technical?.codec ?? '');
+}
+
+function showFirstFrame(video: HTMLVideoElement): void {
+  // It is sharper than the poster, which would stay until the video plays.
+  if (video.videoWidth > 0) video.removeAttribute('poster');
+  clearStatus(video);
 }
 
 /** The file's own first frame says nothing about the copy that is still being made. */

@@ -6,11 +6,12 @@ import { ui } from '../../runtime/text.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import type { VideoFallback } from './video-fallback.ts';
+import { showPoster } from './video-poster.ts';
 import { closeButton, openViewer } from './viewer-dialog.ts';
 
 /** Plays the active video large, in fullscreen where the system grants it. */
 export function createVideoViewer(
-  { state }: Pick<WorkspaceContext, 'state'>,
+  { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
   deps: Pick<GalleryDependencies, '$' | 'originalViewer' | 'showMoveToast'>,
   fallback: VideoFallback,
 ) {
@@ -41,6 +42,7 @@ export function createVideoViewer(
     fallback.enableVideoProxyFallback(video, asset);
     if (inspectorPlayer?.poster) video.poster = inspectorPlayer.poster;
     openViewer(deps.originalViewer);
+    if (!video.poster) void showPoster(api, video, asset);
     askForFullscreen(content);
     video.dataset.wantsPlay = 'true';
     if (!copy && fallback.videoNeedsCompatiblePlayback(asset)) void fallback.startVideoProxyFallback(video, asset);

@@ -3,9 +3,8 @@ import { imageUrl, isEpsAsset } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { releaseVideo } from '../gallery/video-fallback.ts';
+import { showPoster } from '../gallery/video-poster.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
-
-const POSTER_SIZE = 960;
 
 type Dependencies = Pick<
   MetadataDependencies,
@@ -41,12 +40,7 @@ export function createInspectorPreview(
     if (isShown) return;
     video.removeAttribute('poster');
     video.src = url;
-    void showPoster(video, asset);
-  }
-
-  async function showPoster(video: HTMLVideoElement, asset: AssetRecord): Promise<void> {
-    const poster = await api.getThumbnail(asset.path, POSTER_SIZE).catch(() => null);
-    if (poster && video.isConnected && video.dataset.shownUrl === imageUrl(asset)) video.poster = poster;
+    void showPoster(api, video, asset);
   }
 
   return (asset) => {

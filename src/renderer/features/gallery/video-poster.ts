@@ -1,0 +1,19 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+
+const LONG_SIDE = 960;
+
+/** What a video shows until its first frame is there: minutes later, if the browser cannot play the file. */
+export async function showPoster(
+  api: WorkspaceContext['api'],
+  video: HTMLVideoElement,
+  { path }: AssetRecord,
+): Promise<void> {
+  const poster = await api.getThumbnail(path, LONG_SIDE).catch(() => null);
+  const isWaiting = video.isConnected && video.dataset.fallbackBoundPath === path && !hasFrame(video);
+  if (poster && isWaiting) video.poster = poster;
+}
+
+function hasFrame(video: HTMLVideoElement): boolean {
+  return video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA && video.videoWidth > 0;
+}

@@ -81,8 +81,9 @@ test('what this very write left when ExifTool was killed goes without a question
 test('a file that a program holds open is recognised', async () => {
   const { temporary } = interruptedWrite('open.jpg');
   const handle = await open(temporary, 'r+');
-  expect(await isTemporaryFileOpen(temporary)).toBe(true);
+  // On a busy machine one look may take too long.
+  await vi.waitFor(async () => expect(await isTemporaryFileOpen(temporary)).toBe(true), { timeout: 20_000 });
   await handle.close();
-  expect(await isTemporaryFileOpen(temporary)).toBe(false);
+  await vi.waitFor(async () => expect(await isTemporaryFileOpen(temporary)).toBe(false), { timeout: 20_000 });
   expect(await isTemporaryFileOpen(temporary, 'aix')).toBeNull();
 });

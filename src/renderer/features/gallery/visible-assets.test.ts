@@ -10,12 +10,18 @@ const withMetadata = (name: string, metadata: AssetMetadata) => assetNamed(name,
 const modifiedOn = (name: string, day: string) => assetNamed(name, { modified: day && `2024-05-${day}T10:00:00.000Z` });
 
 test.each([
-  ['  ', ['a.jpg', 'clip.mp4', 'JPG notes.png']],
+  ['  ', ['a.jpg', 'clip.mp4', 'JPG notes.png', 'I\u0302le.png']],
+  ['\u00eele', ['I\u0302le.png']],
   ['jpg', ['a.jpg', 'JPG notes.png']],
   ['a.jpg jpg', ['a.jpg']],
   ['notes a', []],
 ])('the search "%s" looks at name and type', (query, names) => {
-  const page = openGallery([assetNamed('a.jpg'), assetNamed('clip.mp4'), assetNamed('JPG notes.png')]);
+  const page = openGallery([
+    assetNamed('a.jpg'),
+    assetNamed('clip.mp4'),
+    assetNamed('JPG notes.png'),
+    assetNamed('I\u0302le.png'),
+  ]);
   page.find<HTMLInputElement>('#search').value = query;
   expect(visible(page)).toEqual(names);
 });

@@ -16,13 +16,13 @@ export function createVisibleAssets(
 
   /** The cheap tests first; a filter that lets everything pass is no test. */
   function tests(): Test[] {
-    const query = deps.$<HTMLInputElement>('#search')?.value.trim().toLowerCase() ?? '';
+    const query = searchable(deps.$<HTMLInputElement>('#search')?.value.trim() ?? '');
     const { filterKinds, filterTypes, filterColorGroups } = workspace;
     const list: (Test | false)[] = [
       ({ isVideo }) => filterKinds.has(isVideo ? 'video' : 'image'),
       filterTypes !== null && (({ type }) => filterTypes.has(type)),
       filterColorGroups !== null && colorGroupTest(filterColorGroups),
-      query !== '' && (({ name, type }) => `${name} ${type}`.toLowerCase().includes(query)),
+      query !== '' && (({ name, type }) => searchable(`${name} ${type}`).includes(query)),
       deliveryTest(),
     ];
     return list.filter((test) => test !== false);
@@ -61,6 +61,9 @@ export function createVisibleAssets(
     return sort(state.assets.items, workspace.sortMode).filter((asset) => passes.every((test) => test(asset)));
   };
 }
+
+/** Macs write the accents in file names as signs of their own. */
+const searchable = (text: string): string => text.normalize().toLowerCase();
 
 const OVERALL: Record<ReturnType<GalleryDependencies['getAssetStatus']>, DeliveryStatus> = {
   'cannot-upload': 'Not eligible',

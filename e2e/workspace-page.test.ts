@@ -34,6 +34,18 @@ test('the page starts with the last folder, and a typed title goes to the photo 
   expect(complaints).toEqual([]);
 });
 
+test('in a page that the user has enlarged, folders make way for the inspector, and can be called back', async () => {
+  const { page } = await open({ width: 747, height: 480 });
+  await page.locator('#title-input').waitFor();
+  expect(await page.locator('.asset-card').first().isVisible()).toBe(true);
+  await page.getByRole('button', { name: 'Expand sidebar' }).click();
+  await page.locator('#folder-tree').waitFor();
+  expect(await page.locator('#title-input').isVisible()).toBe(false);
+  await page.setViewportSize({ width: 1120, height: 720 });
+  await page.locator('#title-input').waitFor();
+  expect(await page.locator('#folder-tree').isVisible()).toBe(true);
+});
+
 test('the content policy lets only the program’s own scripts and styles run', async () => {
   const { page, complaints } = await open();
   const ran = await page.evaluate(async () => {

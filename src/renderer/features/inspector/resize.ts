@@ -63,8 +63,8 @@ export function initialize(): void {
     store();
   });
   window.addEventListener('resize', () => {
-    // Hidden, as in a narrow window, it has no width to keep.
-    if (width() === 0) return;
+    // Hidden, or in a narrow page, it has no width to keep.
+    if (!handle.checkVisibility()) return;
     if (shell.style.getPropertyValue('--inspector-width')) setWidth(width());
     else showWidth(width());
   });

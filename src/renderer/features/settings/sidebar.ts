@@ -7,13 +7,19 @@ interface SidebarState {
   setCollapsed(isCollapsed: boolean): void;
 }
 
-/** Collapses and opens the sidebar, at first as the page's storage says. */
-export function connectSidebar(shell: HTMLElement, toggle: HTMLElement | null): SidebarState {
-  const isCollapsed = () => shell.classList.contains('sidebar-collapsed');
+/** Less than sidebar, gallery and inspector need: a page zoomed by the user. `layout.css` knows the same width. */
+const NARROW = '(width < 870px)';
 
-  function setCollapsed(collapsed: boolean): void {
+/**
+ * Collapses and opens the sidebar, at first as the page's storage says. In a narrow page it makes way for the
+ * inspector; what the user chooses there lasts until the page is wide again.
+ */
+export function connectSidebar(shell: HTMLElement, toggle: HTMLElement | null): SidebarState {
+  const narrow = window.matchMedia(NARROW);
+  let isChosen = localStorage.getItem(STORAGE_KEY) === 'true';
+
+  function show(collapsed: boolean): void {
     shell.classList.toggle('sidebar-collapsed', collapsed);
-    localStorage.setItem(STORAGE_KEY, String(collapsed));
     if (!toggle) return;
     const label = collapsed ? ui('Expand sidebar') : ui('Collapse sidebar');
     toggle.textContent = collapsed ? '›' : '‹';
@@ -22,7 +28,18 @@ export function connectSidebar(shell: HTMLElement, toggle: HTMLElement | null): 
     toggle.setAttribute('aria-expanded', String(!collapsed));
   }
 
-  setCollapsed(localStorage.getItem(STORAGE_KEY) === 'true');
-  toggle?.addEventListener('click', () => setCollapsed(!isCollapsed()));
-  return { isCollapsed, setCollapsed };
+  function setCollapsed(collapsed: boolean): void {
+    isChosen = collapsed;
+    localStorage.setItem(STORAGE_KEY, String(collapsed));
+    show(collapsed || narrow.matches);
+  }
+
+  setCollapsed(isChosen);
+  narrow.addEventListener('change', () => show(isChosen || narrow.matches));
+  toggle?.addEventListener('click', () => {
+    const collapsed = !shell.classList.contains('sidebar-collapsed');
+    if (narrow.matches) show(collapsed);
+    else setCollapsed(collapsed);
+  });
+  return { isCollapsed: () => isChosen, setCollapsed };
 }

@@ -27,7 +27,11 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
     removeUndoToast();
     const button = element('button', { type: 'button', className: 'button', onclick: () => void run() }, ui('Undo'));
     const toast = element('div', { className: 'undo-toast', role: 'status' }, element('span', {}, message), button);
-    const remove = () => toast.remove();
+    const forgetKey = onUndoKey(() => button.click());
+    const remove = () => {
+      forgetKey();
+      toast.remove();
+    };
     let timer = setTimeout(remove, durationMs);
     removeUndoToast = () => {
       clearTimeout(timer);
@@ -55,4 +59,23 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
     showUndoToast,
     showStartupReportToast: (message) => showMoveToast(message, REPORT_MS, 'insights-startup-toast'),
   };
+}
+
+export const changedNotice = (count: number): string =>
+  count === 1 ? ui('Changed 1 asset') : ui`Changed ${count} assets`;
+
+/** The key takes back what was done last: once something is typed, it belongs to the text field. */
+function onUndoKey(undo: () => void): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  const press = (event: KeyboardEvent) => {
+    const isUndo = event.key.toLowerCase() === 'z' && (event.ctrlKey || event.metaKey);
+    if (!isUndo || event.shiftKey || event.altKey || document.querySelector('dialog[open]')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    undo();
+  };
+  window.addEventListener('keydown', press, { capture: true, signal });
+  window.addEventListener('input', () => listening.abort(), { capture: true, signal });
+  return () => listening.abort();
 }

@@ -91,6 +91,18 @@ describe('several assets in the inspector', () => {
     expect(stored(page, field)).toEqual(expected);
   });
 
+  it('get their own words back', async () => {
+    const page = open([photo('a.jpg', { title: 'The vows' }), photo('b.jpg', { title: 'The dance' })]);
+    page.select(0, 1);
+    const toast = vi.fn();
+    page.context.bindings.showUndoToast = toast;
+    change('title-input', 'Oops');
+    expect(stored(page, 'title')).toEqual(['Oops', 'Oops']);
+    await vi.waitFor(() => expect(toast).toHaveBeenCalledWith('Changed 2 assets', expect.any(Function)));
+    await toast.mock.calls[0]?.[1]();
+    expect(stored(page, 'title')).toEqual(['The vows', 'The dance']);
+  });
+
   it('carry place and date in front of their titles while they are editorial', () => {
     const page = open([
       photo('a.jpg', { title: 'Harbour', location: 'Lyon' }, { technical: { captured: '2023-07-14' } }),

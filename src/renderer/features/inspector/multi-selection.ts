@@ -2,9 +2,10 @@ import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.
 import { coalesced } from '../../runtime/coalesced.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { changedNotice } from '../../runtime/toasts.ts';
 import { selectedAssets } from '../../state/selected-assets.ts';
 import { type FormControl, isBeingTyped } from '../metadata/form-controls.ts';
-import type { MetadataChange } from '../metadata/types.ts';
+import type { ChangedAssets, MetadataChange } from '../metadata/types.ts';
 import { fieldChange, settingChange } from './control-changes.ts';
 import { showCopyAvailability } from './copy-availability.ts';
 import { createMixedMarks, isErasedAgain, MULTIPLE_VALUES } from './mixed-marks.ts';
@@ -39,8 +40,22 @@ export function initialize(context: WorkspaceContext): void {
   function changeShown(change: MetadataChange): void {
     const changing = bindings.changeAssets(shown, change);
     refreshSoon();
-    // Assets whose details had to be read first have changed only now.
-    void changing.then(refreshSoon);
+    void changing.then((changed) => {
+      // Assets whose details had to be read first have changed only now.
+      refreshSoon();
+      offerUndo(changed);
+    });
+  }
+
+  /** Every asset may have had words of its own, which nobody could write again. */
+  function offerUndo({ keys, undo }: ChangedAssets): void {
+    if (keys.length === 0) return;
+    bindings.showUndoToast(changedNotice(keys.length), async () => {
+      const undoing = undo();
+      refreshSoon();
+      await undoing;
+      refreshSoon();
+    });
   }
 
   /** What was typed for other assets than those to be shown goes to them first. */

@@ -1,10 +1,10 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, icon, ownWords } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
+import { createColorGroupAssignment, groupIdOf } from './color-group-assignment.ts';
 import type { ColorGroupList } from './color-group-list.ts';
 import { colorSwatch } from './color-swatch.ts';
 import { createFloatingMenu } from './floating-menu.ts';
@@ -19,7 +19,8 @@ interface ColorGroupMenu {
 
 /** The inspector's button with its menu, which puts the selected assets into a colour group. */
 export function createColorGroupMenu(context: WorkspaceContext, list: ColorGroupList, star: Element): ColorGroupMenu {
-  const { actions, api, bindings, state } = context;
+  const { bindings, state } = context;
+  const assign = createColorGroupAssignment(context, sync);
   const trigger = element(
     'button',
     {
@@ -81,7 +82,7 @@ export function createColorGroupMenu(context: WorkspaceContext, list: ColorGroup
         colorSwatch(color),
         name,
       );
-      item.addEventListener('click', () => void assign(id));
+      item.addEventListener('click', () => choose(id));
       return item;
     };
     const groups = list.groups();
@@ -96,22 +97,12 @@ export function createColorGroupMenu(context: WorkspaceContext, list: ColorGroup
     trigger.setAttribute('aria-expanded', 'true');
   }
 
-  /** One after another: a file that fails holds up no other. */
-  async function assign(id: string): Promise<void> {
+  function choose(id: string): void {
     const assets = targets();
     menu.close();
-    for (const asset of assets) {
-      try {
-        const answer = await api.setAssetColorGroup(asset, id);
-        if (!answer.ok) throw new Error(answer.error || ui('Could not save color group.'));
-        asset.metadata = { ...asset.metadata, colorGroupId: id };
-      } catch (error) {
-        bindings.showMoveToast(errorText(error));
-      }
-    }
-    sync();
-    // Of a save that a later one overtook, nobody else tells the cards.
-    actions.renderGrid();
+    // Whoever sorts with colours goes on to the next asset with the arrow keys.
+    bindings.grid.querySelector<HTMLElement>('.selected')?.focus({ preventScroll: true });
+    void assign(assets, id);
   }
 
   trigger.addEventListener('click', () => (menu.isOpen() ? menu.close() : open()));
@@ -119,7 +110,6 @@ export function createColorGroupMenu(context: WorkspaceContext, list: ColorGroup
   return { sync, close: menu.close };
 }
 
-const groupIdOf = ({ metadata }: AssetRecord) => metadata?.colorGroupId ?? '';
 const keyOf = (assets: readonly AssetRecord[]) => JSON.stringify(assets.map(assetKey));
 
 function triggerLabel(isMixed: boolean, groupName: string | undefined): string {

@@ -25,7 +25,12 @@ function open(groups: ColorGroup[], answers: Partial<WorkspaceApi> = {}) {
   );
   state.view.filterMenu = element('div');
   document.body.append(state.view.filterMenu);
-  Object.assign(context.bindings, { ...deps, grid });
+  Object.assign(context.bindings, {
+    ...deps,
+    grid,
+    getVisibleAssets: gallery.getVisibleAssets,
+    showUndoToast: vi.fn(),
+  });
   context.extensions.confirmTranslated = async () => true;
   context.actions.define('syncFilterMenu', gallery.syncFilterMenuBase);
   gallery.renderGrid();
@@ -136,6 +141,40 @@ test('each selected asset gets the group, whatever happens to the others', async
   expect(assets.map(({ metadata }) => metadata?.colorGroupId)).toEqual(['forest', 'sunset', 'forest']);
   expect(vi.mocked(deps.showMoveToast).mock.calls).toEqual([['This color group no longer exists.']]);
   await vi.waitFor(() => expect(corners()).toEqual(['#008800', '#ff8800', '#008800']));
+});
+
+test('several assets get their earlier groups back, and a single one needs no message', async () => {
+  const setAssetColorGroup = vi.fn(async () => ({ ok: true as const, revision: 1, superseded: false }));
+  const { assets, choose, context, state } = open([SUNSET, FOREST], { setAssetColorGroup });
+  const showUndoToast = vi.mocked(context.bindings.showUndoToast);
+  const groups = () => assets.map(({ metadata }) => metadata?.colorGroupId);
+  choose('Forest');
+  await vi.waitFor(() => expect(groups()).toEqual(['forest', 'sunset', 'sunset']));
+  expect(showUndoToast).not.toHaveBeenCalled();
+
+  state.selection.indexes = new Set([0, 1].map(assetIndex));
+  choose('No color group');
+  await vi.waitFor(() => expect(showUndoToast).toHaveBeenCalledWith('Changed 2 assets', expect.any(Function)));
+  expect(groups()).toEqual(['', '', 'sunset']);
+  await showUndoToast.mock.calls[0]?.[1]();
+  expect(groups()).toEqual(['forest', 'sunset', 'sunset']);
+});
+
+test('whoever sorts a filtered gallery goes on with the next asset', async () => {
+  const setAssetColorGroup = async () => ({ ok: true as const, revision: 1, superseded: false });
+  const { cards, choose, context, names, state } = open([SUNSET, FOREST], { setAssetColorGroup });
+  state.workspace.filterColorGroups = new Set(['sunset']);
+  context.actions.renderGrid();
+  state.selection.index = assetIndex(1);
+  state.selection.indexes = new Set([assetIndex(1)]);
+  cards()[1]?.classList.add('selected');
+  choose('Forest');
+  expect(document.activeElement).toBe(cards()[1]);
+  await vi.waitFor(() => expect(names()).toEqual(['a.jpg', 'c.jpg']));
+  expect(state.selection.index).toBe(2);
+  choose('Forest');
+  await vi.waitFor(() => expect(names()).toEqual(['a.jpg']));
+  expect(state.selection.index).toBe(0);
 });
 
 test('the menu closes when the inspector turns to other assets', () => {

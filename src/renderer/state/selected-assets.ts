@@ -10,3 +10,9 @@ export function activeAsset({ assets, selection }: Pick<WorkspaceState, 'assets'
 export function selectedAssets({ assets, selection }: Pick<WorkspaceState, 'assets' | 'selection'>): AssetRecord[] {
   return [...selection.indexes].flatMap((index) => assets.items[index] ?? []);
 }
+
+/** How many of the chosen assets the search or the filters hide. */
+export function countHidden(chosen: readonly AssetRecord[], visible: readonly AssetRecord[]): number {
+  const shown = new Set(visible);
+  return chosen.filter((asset) => !shown.has(asset)).length;
+}

@@ -4,6 +4,8 @@ import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
 import { createToasts } from '../../runtime/toasts.ts';
+import { countHidden } from '../../state/selected-assets.ts';
+import type { GalleryController } from '../gallery/types.ts';
 import { lastSegment } from './folder-paths.ts';
 import { findFolder } from './folder-search.ts';
 import { createMoveDialog } from './move-dialog.ts';
@@ -19,7 +21,7 @@ declare module '../../runtime/context.ts' {
 /** Moves assets to another folder after asking, and shows the page's messages. */
 export function createMoveConfirmation(
   { api, extensions, state }: WorkspaceContext,
-  deps: Pick<FolderLibrary, 'refreshAfterAssetMove'>,
+  deps: Pick<FolderLibrary, 'refreshAfterAssetMove'> & Pick<GalleryController, 'getVisibleAssets'>,
 ): MoveConfirmation & ReturnType<typeof createToasts> {
   const { assets, move, workspace } = state;
   const toasts = createToasts();
@@ -36,10 +38,15 @@ export function createMoveConfirmation(
     if (paths.length === 0) return;
     move.pendingMove = { paths, destination };
     const names = new Map(assets.items.map(({ path, name }) => [path, name]));
+    const moving = new Set(paths);
     dialog.ask({
       folderName: knownName(destination) ?? lastSegment(destination),
       destination,
       fileNames: paths.map((path) => names.get(path) ?? lastSegment(path)),
+      hidden: countHidden(
+        assets.items.filter(({ path }) => moving.has(path)),
+        deps.getVisibleAssets(),
+      ),
     });
   }
 

@@ -7,6 +7,8 @@ interface MoveQuestion {
   folderName: string;
   destination: string;
   fileNames: string[];
+  /** How many of them the gallery does not show now. */
+  hidden: number;
 }
 
 interface MoveDialog {
@@ -23,6 +25,7 @@ export function createMoveDialog(on: { confirm(): void; close(): void }): MoveDi
   const description = element('p', { id: 'move-description' });
   const destination = element('p', { className: 'move-destination', translate: 'no' });
   const files = element('ul', { className: 'move-files' });
+  const warning = element('p', { className: 'move-warning' });
   const error = element('p', { className: 'move-error', role: 'alert', hidden: true });
   const cross = element('button', { type: 'button', className: 'icon-btn', 'aria-label': ui('Cancel move') }, '×');
   const cancel = element('button', { type: 'button', className: 'button' }, ui('Cancel'));
@@ -35,6 +38,7 @@ export function createMoveDialog(on: { confirm(): void; close(): void }): MoveDi
     description,
     destination,
     files,
+    warning,
     error,
     element('div', { className: 'move-actions' }, cancel, confirm),
   );
@@ -79,11 +83,13 @@ export function createMoveDialog(on: { confirm(): void; close(): void }): MoveDi
 
   return {
     ask(question) {
-      const { fileNames, folderName } = question;
+      const { fileNames, folderName, hidden } = question;
       heading.textContent = questionText(fileNames.length, folderName);
       description.textContent = ui('These files will be moved from their current location.');
       destination.textContent = question.destination;
       files.replaceChildren(...fileItems(fileNames));
+      warning.textContent = hidden > 0 ? hiddenText(hidden) : '';
+      warning.hidden = hidden === 0;
       error.hidden = true;
       setBusy(false);
       if (!dialog.open) dialog.showModal();
@@ -103,6 +109,11 @@ export function createMoveDialog(on: { confirm(): void; close(): void }): MoveDi
 
 const questionText = (count: number, folder: string) =>
   count === 1 ? ui`Move ${count} asset to “${folder}”?` : ui`Move ${count} assets to “${folder}”?`;
+
+const hiddenText = (count: number) =>
+  count === 1
+    ? ui('1 of them is hidden by the search or the filters.')
+    : ui`${count} of them are hidden by the search or the filters.`;
 
 function fileItems(names: string[]): HTMLElement[] {
   const items = names.slice(0, LISTED_FILES).map((name) => element('li', {}, ownWords(name)));

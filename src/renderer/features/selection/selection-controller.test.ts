@@ -13,7 +13,7 @@ beforeEach(() => {
     </div>`;
 });
 
-function open(names: string[], inspectorPopout = false) {
+function open(names: string[], inspectorPopout = false, hidden: string[] = []) {
   const context = createRendererContext({} as WorkspaceApi);
   const { state, actions } = context;
   const assetWorkspace = document.querySelector('main') as HTMLElement;
@@ -31,7 +31,12 @@ function open(names: string[], inspectorPopout = false) {
   };
   add(...names);
   state.selection.indexes = new Set([assetIndex(0)]);
-  const drawing = { drawActive: vi.fn(), shownOrder: () => [], showInHero: vi.fn() };
+  const drawing = {
+    drawActive: vi.fn(),
+    getVisibleAssets: () => state.assets.items.filter(({ name }) => !hidden.includes(name)),
+    shownOrder: () => [],
+    showInHero: vi.fn(),
+  };
   const deps = { assetWorkspace, grid, inspectorPopout, saveMetadataForAsset, ...drawing };
   const marks = () => [...grid.children].map(({ classList }) => classList.item(1) ?? '-').join(' ');
   return { ...createSelectionController(context, deps), state, add, marks, saveMetadataForAsset, renderInspector };
@@ -59,6 +64,14 @@ test('Many marks are set and taken away, and the count says how many there are',
   expect([count.hidden, count.textContent]).toEqual([false, '6 selected']);
   applyAssetSelection(assetIndex(2));
   expect(marks()).toBe('- - selected - - -');
+});
+
+test('The count tells of selected assets that nobody sees', () => {
+  const { state, selectAllAssets } = open(['a.jpg', 'b.jpg', 'c.jpg'], false, ['b.jpg']);
+  const count = document.createElement('span');
+  state.view.selectionCount = count;
+  selectAllAssets();
+  expect(count.textContent).toBe('3 selected, 1 hidden');
 });
 
 test('Leaving for another asset saves an edited field once, and enters a typed keyword', () => {

@@ -14,7 +14,7 @@ import type { SelectionController, SelectionModifiers } from './types.ts';
 
 /** Live accessors: each value is read when it is used. */
 interface SelectionDependencies
-  extends Pick<GalleryController, 'drawActive' | 'showInHero' | 'shownOrder'>,
+  extends Pick<GalleryController, 'drawActive' | 'getVisibleAssets' | 'showInHero' | 'shownOrder'>,
     Pick<MetadataController, 'saveMetadataForAsset'> {
   grid: HTMLElement;
   /** The scrolling region around the grid. */

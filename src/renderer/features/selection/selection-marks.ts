@@ -1,5 +1,7 @@
 import { setText } from '../../runtime/elements.ts';
+import type { AssetIndex } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { countHidden } from '../../state/selected-assets.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 import type { GalleryController } from '../gallery/types.ts';
 import { drawnItems, indexOfItem } from './drawn-items.ts';
@@ -7,8 +9,8 @@ import type { SelectionController } from './types.ts';
 
 /** Marks what is drawn, and tells how many are selected. */
 export function createSelectionMarks(
-  { view }: Pick<WorkspaceState, 'view'>,
-  deps: Pick<GalleryController, 'drawActive'> & { grid: HTMLElement },
+  { assets, view }: Pick<WorkspaceState, 'assets' | 'view'>,
+  deps: Pick<GalleryController, 'drawActive' | 'getVisibleAssets'> & { grid: HTMLElement },
 ): SelectionController['syncInspectorSelectionUI'] {
   return (active, selected) => {
     deps.drawActive();
@@ -19,8 +21,18 @@ export function createSelectionMarks(
       item.ariaPressed = String(index === active || selected.has(index));
       makeStop(item, index === active);
     }
-    showCount(view.selectionCount, selected.size);
+    showCount(view.selectionCount, selected);
   };
+
+  /** What is done to the selection is done to its hidden assets too. */
+  function showCount(place: HTMLElement | null, selected: ReadonlySet<AssetIndex>): void {
+    if (!place) return;
+    place.hidden = selected.size < 2;
+    if (place.hidden) return;
+    const chosen = [...selected].flatMap((index) => assets.items[index] ?? []);
+    const hidden = countHidden(chosen, deps.getVisibleAssets());
+    setText(place, hidden > 0 ? ui`${selected.size} selected, ${hidden} hidden` : ui`${selected.size} selected`);
+  }
 }
 
 /** Tab reaches the active item and then leaves the gallery; the arrow keys walk from there. */
@@ -29,10 +41,4 @@ function makeStop(item: HTMLElement, isStop: boolean): void {
     const tabIndex = isStop ? 0 : -1;
     if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex;
   }
-}
-
-function showCount(place: HTMLElement | null, count: number): void {
-  if (!place) return;
-  place.hidden = count < 2;
-  setText(place, ui`${count} selected`);
 }

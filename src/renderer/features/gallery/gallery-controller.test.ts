@@ -55,6 +55,15 @@ test('A list that the cards already show is not drawn again, only its footers', 
   expect(drawn[1]?.querySelector('.asset-delivery')?.textContent).toBe('About photo_1.jpg');
 });
 
+test('A folder read while a filter is on counts what it shows', () => {
+  const { state, search, find, gallery } = openGallery(photos(5));
+  search('photo_3');
+  find('#folder-subtitle').textContent = '5 assets';
+  state.scan.scanHasVisibleAssets = true;
+  gallery.finishDirectoryRender();
+  expect(find('#folder-subtitle').textContent).toBe('1 / 5 assets match');
+});
+
 test('Filtering the active asset out selects the first visible one and shows it in the inspector', () => {
   const { state, search, renderInspector } = openGallery(photos(5));
   search('photo_3');

@@ -88,6 +88,7 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
   function finishDirectoryRender(): void {
     if (state.scan.scanHasVisibleAssets && paged.isUpToDate()) {
       refreshRenderedAssetStates();
+      paged.showHidden();
     } else {
       actions.renderGrid();
       actions.renderInspector();

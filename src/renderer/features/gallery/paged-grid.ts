@@ -140,6 +140,11 @@ export function createPagedGrid(
   return {
     renderGrid,
     refreshMetadataGallery,
+    /** Counts the matches when search or filters hide an asset of a folder that has just been read. */
+    showHidden() {
+      const { length } = drawing.getVisibleAssets();
+      if (length < state.assets.items.length) showMatches(length);
+    },
     /** Whether the page still shows the current list. */
     isUpToDate: () => drawing.getParts().isShowing(pageOf(drawing.getVisibleAssets())),
   };

@@ -108,6 +108,16 @@ test('a rendering leaves the gallery where the user has scrolled it', async () =
   expect(await offset()).toBe(before);
 });
 
+test('the gallery stays where it is while the Tab key goes through the bars above it', async () => {
+  const { page } = stage;
+  const gallery = page.locator('.workspace');
+  await gallery.evaluate((region) => region.scrollTo(0, 900));
+  await page.locator('#search').evaluate((field) => (field as HTMLElement).focus({ preventScroll: true }));
+  for (const key of ['Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Enter', 'Escape']) await page.keyboard.press(key);
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Sort: Date modified (newest)⌄');
+  expect(await gallery.evaluate((region) => region.scrollTop)).toBe(900);
+});
+
 test('far down in a large folder photos are where they belong, though only those near the screen are drawn', async () => {
   const { page } = stage;
   const items = page.locator('.asset-card, .showcase-thumb');

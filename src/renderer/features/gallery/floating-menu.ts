@@ -76,7 +76,7 @@ export function createFloatingMenu({ className, trigger, onScroll, onClose }: Fl
       if (!menu.isOpen() || !pressKey(menu, event.key)) return;
       event.preventDefault();
       event.stopPropagation();
-      if (event.key === 'Escape') trigger?.focus();
+      if (event.key === 'Escape') trigger?.focus({ preventScroll: true });
     },
     true,
   );

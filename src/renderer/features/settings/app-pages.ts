@@ -34,5 +34,9 @@ export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
     if (target instanceof Element && target.closest(FOLDER_BUTTONS)) show(null);
   };
   document.addEventListener('click', leave, { capture: true });
+  document.addEventListener('keydown', (event) => {
+    const isMeantHere = !event.defaultPrevented && !event.isComposing && !document.querySelector('dialog[open]');
+    if (event.key === 'Escape' && isMeantHere) show(null);
+  });
   return { appPages, returnToLibrary: () => show(null) };
 }

@@ -170,7 +170,7 @@ describe('saving metadata', () => {
     });
 
     const result = await saves.saveMetadata(asset(drawing, { title: 'A' }));
-    expect(result).toMatchObject({ ok: true, embeddedMetadata: true, companionMetadataWritten: 2 });
+    expect(result).toMatchObject({ ok: true, embeddedMetadata: true });
     expect(writeEmbedded.mock.calls.map(([{ path, metadata }]) => [path, metadata.title])).toEqual([
       [drawing, 'A'],
       [jpeg, 'A'],

@@ -7,17 +7,15 @@ import type {
   MetadataSaveResult,
   StateSaveOptions,
 } from '../../../../shared/records/save.ts';
-import { mergedValue } from '../../../../shared/rules/field-values.ts';
-import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
-import { itemsOf } from '../../../../shared/rules/text.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
-import { extensionOf } from '../../../platform/file-names.ts';
 import { mergeDeliveryState } from '../duplicates/user-metadata.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { keepAgencies } from '../stored-state.ts';
 import { createFileWrites, type FileWritesDependencies } from './file-writes.ts';
+import { withAdditions, withPageChanges, withStoredFields } from './page-words.ts';
+import { haveSameTags, takesTags } from './tag-writer.ts';
 import { writeProblem } from './write-problem.ts';
 
 interface MetadataSavesDependencies extends FileWritesDependencies {
@@ -83,7 +81,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
         const stored = getDatabase()?.readAsset(copy.path);
         const words = stored?.metadata ?? inFile;
         if (!words) throw new Error('The file could not be read.');
-        copy.metadata = withChanges(words, copy.metadata);
+        copy.metadata = withAdditions(words, copy.metadata);
         const state = copiedDelivery ?? stored?.delivery ?? keepAgencies();
         return save(copy, { ...state, metadataReady: isMetadataReady(copy) }, turn);
       });
@@ -98,15 +96,9 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   }
 
   /** The record with what the library knows by now of the fields that the page has not changed. */
-  function merged(asset: AssetRecord, { before, isUndo = false }: ChangedFields = {}): AssetRecord {
-    const stored = before && getDatabase()?.readAsset(asset.path)?.metadata;
-    if (!stored) return asset;
-    const changed = Object.entries(before).map(([field, value]) => [
-      field,
-      mergedValue(value, asset.metadata?.[field], stored[field], isUndo),
-    ]);
-    const fields = Object.entries({ ...stored, ...Object.fromEntries(changed) });
-    return { ...asset, metadata: Object.fromEntries(fields.filter(([, value]) => value !== undefined)) };
+  function merged(asset: AssetRecord, changes: ChangedFields = {}): AssetRecord {
+    const stored = changes.before && getDatabase()?.readAsset(asset.path)?.metadata;
+    return stored ? { ...asset, metadata: withPageChanges(stored, asset.metadata, changes) } : asset;
   }
 
   function store(asset: AssetRecord, delivery: DeliveryState | null | undefined, needsWrite: boolean): boolean {
@@ -134,7 +126,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const stored = library.readAsset(copy.path);
       if (!stored) return false;
       const isDerived = preserved === 'all';
-      copy.metadata = isDerived ? stored.metadata : withStored(copy.metadata, stored.metadata, preserved);
+      copy.metadata = isDerived ? stored.metadata : withStoredFields(copy.metadata, stored.metadata, preserved);
       // The page may not have heard yet what has happened to the file's uploads.
       const known =
         copiedDelivery && isDerived ? mergeDeliveryState(stored.delivery, copiedDelivery, true) : copiedDelivery;
@@ -225,7 +217,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   function hasSavedTags(asset: AssetRecord, library: Library | null): boolean {
     const stored = library?.readAsset(asset.path);
     if (!stored || library?.isUnwritten(asset.path)) return false;
-    return embeddedFields(stored.metadata) === embeddedFields(asset.metadata);
+    return haveSameTags(stored.metadata, asset.metadata);
   }
 
   function publishState(
@@ -244,33 +236,9 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   }
 }
 
-export const takesTags = ({ path, isVideo }: AssetRecord): boolean =>
-  !isVideo && IMAGE_METADATA_EXTENSIONS.has(extensionOf(path));
-
-function embeddedFields({ title, description, keywords, copyright, creator }: AssetMetadata = {}): string {
-  const list = Array.isArray(keywords) ? keywords : [];
-  return JSON.stringify([title ?? '', description ?? '', list, copyright ?? '', creator ?? '']);
-}
-
 /** Null when nothing is to be preserved. */
 function preservedKeys(keys: unknown): string[] | null {
   return Array.isArray(keys) ? keys.filter((key) => typeof key === 'string' && key.length <= 100) : null;
-}
-
-/** The page's metadata with the stored values of the given fields; a field that is not stored is left out. */
-function withStored(metadata: AssetMetadata = {}, stored: AssetMetadata, keys: readonly string[]): AssetMetadata {
-  const kept = new Set(keys);
-  const fromPage = Object.entries(metadata).filter(([key]) => !kept.has(key));
-  const fromLibrary = Object.entries(stored).filter(([key]) => kept.has(key));
-  return Object.fromEntries([...fromPage, ...fromLibrary]);
-}
-
-/** A page that closed before it knew a file's words has sent only what was changed: lists gain items. */
-function withChanges(words: AssetMetadata, changes: AssetMetadata = {}): AssetMetadata {
-  const changed = Object.entries(changes).map(([field, value]) => {
-    return [field, Array.isArray(value) ? [...new Set([...itemsOf(words[field]), ...value])] : value];
-  });
-  return { ...words, ...Object.fromEntries(changed) };
 }
 
 function hasColorGroup(library: Library, id: string): boolean {

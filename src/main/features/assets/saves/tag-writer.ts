@@ -1,5 +1,8 @@
 import { stat } from 'node:fs/promises';
+import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
+import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import type { GetDatabase, StoredFingerprint } from '../../../persistence/operations.ts';
+import { extensionOf } from '../../../platform/file-names.ts';
 import type { WritableAsset, WrittenFile } from '../../metadata/embedded-writer.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 
@@ -30,4 +33,16 @@ export function createTagWriter(
     const isCurrent = file?.size === stored?.file_size_bytes && file?.mtime.toISOString() === stored?.modified_at;
     return stored && isCurrent ? stored : null;
   }
+}
+
+export const takesTags = ({ path, isVideo }: AssetRecord): boolean =>
+  !isVideo && IMAGE_METADATA_EXTENSIONS.has(extensionOf(path));
+
+/** Whether a write would leave the same words in the file. */
+export const haveSameTags = (one: AssetMetadata | undefined, other: AssetMetadata | undefined): boolean =>
+  writtenWords(one) === writtenWords(other);
+
+function writtenWords({ title, description, keywords, copyright, creator }: AssetMetadata = {}): string {
+  const list = Array.isArray(keywords) ? keywords : [];
+  return JSON.stringify([title ?? '', description ?? '', list, copyright ?? '', creator ?? '']);
 }

@@ -1,8 +1,7 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { FileTurns } from '../files/file-turns.ts';
-import { takesTags } from './metadata-saves.ts';
-import type { WriteTags } from './tag-writer.ts';
+import { takesTags, type WriteTags } from './tag-writer.ts';
 
 /** Writes the library's metadata of a file into the file, when that takes any; what fails, the next start makes up for. */
 export function createWriteBack(getDatabase: GetDatabase, turns: FileTurns, writeTags: WriteTags) {

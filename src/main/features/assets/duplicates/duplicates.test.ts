@@ -98,6 +98,7 @@ describe('a file found in another folder', () => {
   });
 
   test('has the metadata written at the next start when the program was killed meanwhile', async () => {
+    fixture.writesTags();
     const { to, folder } = await relocate(renameSync);
     fixture.embedded.writeEmbeddedImageMetadata.mockRejectedValueOnce(new Error('killed'));
     await fixture.scan(folder);

@@ -9,6 +9,7 @@ import { nameKey } from './file-names.ts';
 import { hiddenPath, moveFileWithoutOverwrite, problemOf } from './move-files.ts';
 import { answerRefusals, Refusal } from './refusal.ts';
 import { type RenameDependencies, textPaths } from './renames.ts';
+import { isSidecar, sidecarMoves } from './sidecars.ts';
 import { withCompanions } from './vector-companions.ts';
 
 /** Moves files and their library records to another folder, all or none. */
@@ -24,7 +25,7 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
         await checkFolder(folder);
         const targets = files.map((path) => join(folder, basename(path)));
         return turns.run([...files, ...targets], async () => {
-          const { moves, conflicts } = await planMoves(await withCompanions(files, rememberListings()), folder);
+          const { moves, conflicts } = await planMoves(await withAllCompanions(files, folder), folder);
           if (conflicts.length === 0) return turns.bring(targetsOf(moves), () => move(moves));
           return { ok: false, error: 'The destination already contains files with these names.', conflicts };
         });
@@ -50,7 +51,8 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
         journal.end(id);
       });
       turns.noteMoves(moves);
-      return { ok: true, moved: moves };
+      // The user is told of assets.
+      return { ok: true, moved: moves.filter(({ from }) => !isSidecar(from)) };
     } catch (error) {
       const { moved, problems } = await moveBack(done);
       if (moved.length === 0) journal.giveUp(id);
@@ -62,6 +64,16 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
       };
     }
   }
+}
+
+async function withAllCompanions(files: string[], folder: string): Promise<string[]> {
+  const list = rememberListings();
+  const all = await withCompanions(files, list);
+  const sidecars = await sidecarMoves(
+    all.map((path) => ({ from: path, to: join(folder, basename(path)) })),
+    list,
+  );
+  return [...all, ...sidecars.map(({ from }) => from)];
 }
 
 const targetsOf = (moves: readonly FileMove[]): string[] => moves.map(({ to }) => to);

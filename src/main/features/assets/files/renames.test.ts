@@ -57,6 +57,21 @@ describe('one file', () => {
     expect(fixture.library.readAsset(from)).toBeNull();
   });
 
+  test('takes along what other programs have written beside it, but nothing of a raw file', async () => {
+    for (const name of ['a.jpg', 'b.JPG']) await fixture.photo(name);
+    for (const name of ['a.xmp', 'a.jpg.xmp', 'b.xmp', 'b.nef']) writeFileSync(join(fixture.folder, name), name);
+    for (const [name, to] of [
+      ['a.jpg', 'sea'],
+      ['b.JPG', 'sky'],
+    ] as const)
+      expect(await rename(name, to)).toMatchObject({ ok: true });
+    expect(names()).toEqual(['b.nef', 'b.xmp', 'sea.jpg', 'sea.jpg.xmp', 'sea.xmp', 'sky.JPG']);
+
+    const files = ['sea.jpg', 'sky.JPG'].map((name) => join(fixture.folder, name));
+    expect(await fixture.assets.moveAssets(fixture.caller, files, fixture.root)).toMatchObject({ moved: [{}, {}] });
+    expect(names()).toEqual(['b.nef', 'b.xmp']);
+  });
+
   test('keeps its name when its record cannot follow', async () => {
     const photo = await fixture.photo('a.jpg');
     store(photo, 'A');

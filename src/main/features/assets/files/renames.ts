@@ -14,6 +14,7 @@ import type { FileTurns } from './file-turns.ts';
 import { renameFailure, renameFilesAtomically, undoRenames } from './move-files.ts';
 import type { MoveJournal } from './move-journal.ts';
 import { answerRefusals, Refusal } from './refusal.ts';
+import { sidecarMoves } from './sidecars.ts';
 import { vectorRenameMoves } from './vector-companions.ts';
 
 export interface RenameDependencies {
@@ -30,14 +31,15 @@ const MANY_FILES: TargetRules = {
 
 export function createRenames({ getDatabase, turns, journal }: RenameDependencies) {
   return {
-    /** Gives one file a new name; a vector file's companions follow it. */
+    /** Gives one file a new name; its companions follow it. */
     renameAsset: (path: unknown, filename: unknown): Promise<RenameResult> =>
       answerRefusals(async () => {
         const move = singleMove(path, filename);
         if (move.from === move.to) return { ok: true, renamed: [] };
         return turns.run([move.from, move.to], async () => {
           if (!(await exists(move.from))) throw new Refusal(`File not found: ${basename(move.from)}`);
-          return rename([move, ...(await vectorRenameMoves(move.from, move.to))], ONE_FILE);
+          const moves = [move, ...(await vectorRenameMoves(move.from, move.to))];
+          return rename([...moves, ...(await sidecarMoves(moves))], ONE_FILE);
         });
       }),
     /** Numbers the files of one folder, in the order given. */
@@ -50,7 +52,8 @@ export function createRenames({ getDatabase, turns, journal }: RenameDependencie
             await checkSources(moves);
             const list = rememberListings();
             const companions = await Promise.all(moves.map(({ from, to }) => vectorRenameMoves(from, to, list)));
-            return rename([...moves, ...companions.flat()], MANY_FILES);
+            const all = [...moves, ...companions.flat()];
+            return rename([...all, ...(await sidecarMoves(all, list))], MANY_FILES);
           },
         );
       }),

@@ -1,5 +1,4 @@
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
-import type { AgencyInclusion } from '../../shared/records/agency.ts';
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
@@ -49,7 +48,6 @@ export type ActionRegistry = WorkspaceActions & {
  * `declare module '<path>/runtime/context.ts' { interface WorkspaceExtensions { name?: … } }`
  */
 export interface WorkspaceExtensions {
-  ferlaneAgencyInclusion?: AgencyInclusion;
   /** The text in the page's language. */
   translateText?: (text: string) => string;
   /** Asks with "Continue" and "Cancel". */
@@ -83,17 +81,13 @@ export interface WorkspaceBindings
   workspace: HTMLElement;
   /** Shared and changed in place. */
   agencyNames: string[];
-  agencyInclusion: AgencyInclusion;
   /** This window is the detached inspector. */
   inspectorPopout: boolean;
-  inspectorLayoutReady: boolean;
   markInspectorReadyWhenInitialized(): void;
   /** The full-width pages by name; features add theirs. */
   appPages: AppPages;
   themeSelect: HTMLSelectElement;
   languageSelect: HTMLSelectElement;
-  filterMenu: HTMLElement | null;
-  filterButton: HTMLButtonElement | null;
   /** Answered as "no" and "none" until the agency panel is built. */
   assetCanUploadToAgency(asset: AssetRecord, agency: string): boolean;
   getSelectedUploadTargets(asset: AssetRecord): string[];

@@ -30,7 +30,7 @@ export function initialize(context: WorkspaceContext): void {
   }
 
   function reportLayout(): void {
-    bindings.inspectorLayoutReady = true;
+    state.inspector.inspectorLayoutReady = true;
     bindings.markInspectorReadyWhenInitialized();
   }
 

@@ -11,6 +11,7 @@ import { createAssetInput } from '../features/selection/asset-input.ts';
 import { createSelectionController } from '../features/selection/selection-controller.ts';
 import { createLayoutPreferences } from '../features/settings/layout-preferences.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
+import { createToasts } from '../runtime/toasts.ts';
 import { defineActions } from './define-actions.ts';
 import { watchGalleryWidth } from './gallery-width.ts';
 import { watchInspectorEdits } from './inspector-edits.ts';
@@ -30,6 +31,7 @@ export function initialize(context: WorkspaceContext): void {
   const { live, add } = createLiveParts<ShellParts>();
   context.bindings = live;
   const page = add(findPageElements());
+  add(createToasts());
   add({ thumbnailQueue: [], checkFolderStatuses: () => {} });
   add(startWindowMode(context));
   add(startAgencies(context));

@@ -1,9 +1,8 @@
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { MoveResult } from '../../../shared/records/folder.ts';
 import { errorText } from '../../../shared/values.ts';
-import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { Toasts, WorkspaceContext } from '../../runtime/context.ts';
 import { ui } from '../../runtime/text.ts';
-import { createToasts } from '../../runtime/toasts.ts';
 import { countHidden } from '../../state/selected-assets.ts';
 import type { GalleryController } from '../gallery/types.ts';
 import { lastSegment } from './folder-paths.ts';
@@ -11,21 +10,14 @@ import { findFolder } from './folder-search.ts';
 import { createMoveDialog } from './move-dialog.ts';
 import type { FolderLibrary, MoveConfirmation } from './types.ts';
 
-declare module '../../runtime/context.ts' {
-  interface WorkspaceExtensions {
-    /** Shows a short message. */
-    ferlaneNotify?: Toasts['showMoveToast'];
-  }
-}
-
-/** Moves assets to another folder after asking, and shows the page's messages. */
+/** Moves assets to another folder after asking. */
 export function createMoveConfirmation(
-  { api, extensions, state }: WorkspaceContext,
-  deps: Pick<FolderLibrary, 'refreshAfterAssetMove'> & Pick<GalleryController, 'getVisibleAssets'>,
-): MoveConfirmation & ReturnType<typeof createToasts> {
+  { api, state }: WorkspaceContext,
+  deps: Pick<FolderLibrary, 'refreshAfterAssetMove'> &
+    Pick<GalleryController, 'getVisibleAssets'> &
+    Pick<Toasts, 'showMoveToast'>,
+): MoveConfirmation {
   const { assets, move, workspace } = state;
-  const toasts = createToasts();
-  extensions.ferlaneNotify = toasts.showMoveToast;
   const dialog = createMoveDialog({
     confirm: () => void moveAssets(),
     close: () => {
@@ -61,7 +53,7 @@ export function createMoveConfirmation(
     if (answer.ok) {
       dialog.close();
       await followMoves(answer.moved);
-      toasts.showMoveToast(movedText(answer.moved.length, knownName(destination) ?? ui('folder')));
+      deps.showMoveToast(movedText(answer.moved.length, knownName(destination) ?? ui('folder')));
     } else {
       // Files that could not be put back are shown where they are now.
       if (answer.moved?.length) await followMoves(answer.moved);
@@ -78,7 +70,7 @@ export function createMoveConfirmation(
     }
   }
 
-  return { ...toasts, openMoveConfirmation };
+  return { openMoveConfirmation };
 }
 
 function failedMove(error: unknown): MoveResult {

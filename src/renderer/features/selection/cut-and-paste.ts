@@ -11,7 +11,7 @@ interface Places {
 
 /** Moves photographs without a mouse: cut in the gallery, they are pasted on a folder of the tree. */
 export function connectCutAndPaste(
-  { extensions, state }: Pick<WorkspaceContext, 'extensions' | 'state'>,
+  { bindings, state }: Pick<WorkspaceContext, 'bindings' | 'state'>,
   { grid, folderTree }: Places,
   deps: MoveConfirmation,
 ): void {
@@ -20,7 +20,7 @@ export function connectCutAndPaste(
     cut = selectedFiles(state).map(({ path }) => path);
     if (cut.length === 0) return;
     event.preventDefault();
-    extensions.ferlaneNotify?.(ui('Paste on a folder to move the selected assets there'));
+    bindings.showMoveToast(ui('Paste on a folder to move the selected assets there'));
   });
   folderTree.addEventListener('paste', ({ target }) => {
     const folder = folderAt(target);

@@ -9,22 +9,23 @@ export function createFolderCounts(
   deps: { folderTree: HTMLElement | null },
 ): Pick<FolderParts, 'ensureFolderAssetCounts' | 'forgetCounts'> {
   const { workspace } = state;
-  /** What the newest request still has to answer. */
+  let newestRequest = 0;
+  /** What it still has to answer. */
   let asked = new Set<string>();
 
   async function count(directories: string[]): Promise<void> {
-    workspace.folderCountRequest += 1;
-    const request = workspace.folderCountRequest;
+    newestRequest += 1;
+    const request = newestRequest;
     asked = new Set(directories);
     try {
       const answers = await api.countFolderAssets(directories.map((path) => ({ name: '', path })));
-      if (request !== workspace.folderCountRequest) return;
+      if (request !== newestRequest) return;
       for (const answer of answers) if (answer) workspace.folderAssetCounts.set(answer.path, answer.count);
       writeCounts();
     } catch (error) {
       console.warn('Unable to count folder assets', error);
     }
-    if (request === workspace.folderCountRequest) asked.clear();
+    if (request === newestRequest) asked.clear();
   }
 
   function writeCounts(): void {
@@ -46,7 +47,7 @@ export function createFolderCounts(
     },
     forgetCounts() {
       // An answer that is still on its way counted before the change.
-      workspace.folderCountRequest += 1;
+      newestRequest += 1;
       workspace.folderAssetCounts.clear();
       asked.clear();
     },

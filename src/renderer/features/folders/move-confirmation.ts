@@ -17,18 +17,19 @@ export function createMoveConfirmation(
     Pick<GalleryController, 'getVisibleAssets'> &
     Pick<Toasts, 'showMoveToast'>,
 ): MoveConfirmation {
-  const { assets, move, workspace } = state;
+  const { assets, workspace } = state;
+  let pending: { paths: string[]; destination: string } | null = null;
   const dialog = createMoveDialog({
     confirm: () => void moveAssets(),
     close: () => {
-      move.pendingMove = null;
+      pending = null;
     },
   });
 
   function openMoveConfirmation(dragged: string[], destination: string): void {
     const paths = [...new Set(dragged)];
     if (paths.length === 0) return;
-    move.pendingMove = { paths, destination };
+    pending = { paths, destination };
     const names = new Map(assets.items.map(({ path, name }) => [path, name]));
     const moving = new Set(paths);
     dialog.ask({
@@ -45,10 +46,9 @@ export function createMoveConfirmation(
   const knownName = (directory: string) => findFolder(workspace.addedFolders, directory)?.name;
 
   async function moveAssets(): Promise<void> {
-    const { pendingMove } = move;
-    if (!pendingMove) return;
+    if (!pending) return;
     dialog.setBusy(true);
-    const { paths, destination } = pendingMove;
+    const { paths, destination } = pending;
     const answer = await api.moveAssets(paths, destination).catch(failedMove);
     if (answer.ok) {
       dialog.close();

@@ -15,6 +15,8 @@ export function createLoadMore(
   { getVisibleAssets }: Pick<GalleryController, 'getVisibleAssets'>,
 ) {
   const { paging, scan } = state;
+  let observer: IntersectionObserver | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   function append(pageLength: number): void {
     const label = element('span', {}, ui`Load next ${PAGE_SIZE} assets`);
@@ -29,13 +31,13 @@ export function createLoadMore(
     const request = () => loadNext(row, label, pageLength);
     button.addEventListener('click', request);
     deps.grid.append(row);
-    paging.showMoreObserver = new IntersectionObserver(
+    observer = new IntersectionObserver(
       (entries) => {
         if (entries.some(({ isIntersecting }) => isIntersecting)) request();
       },
       { root: deps.assetWorkspace, threshold: 0.1 },
     );
-    paging.showMoreObserver.observe(row);
+    observer.observe(row);
   }
 
   function loadNext(row: HTMLElement, label: HTMLElement, pageLength: number): void {
@@ -54,8 +56,7 @@ export function createLoadMore(
     paging.showMoreLoading = true;
     row.classList.add('loading');
     label.textContent = ui('Loading next batch…');
-    paging.showMoreTimer = setTimeout(() => {
-      paging.showMoreTimer = null;
+    timer = setTimeout(() => {
       if (!row.isConnected) return;
       paging.visibleLimit += PAGE_SIZE;
       actions.renderGrid();
@@ -64,9 +65,9 @@ export function createLoadMore(
 
   /** Before each rendering: what the last page still waited for is void. */
   function stop(): void {
-    paging.showMoreObserver?.disconnect();
-    if (paging.showMoreTimer) clearTimeout(paging.showMoreTimer);
-    Object.assign(paging, { showMoreObserver: null, showMoreTimer: null, showMoreLoading: false });
+    observer?.disconnect();
+    clearTimeout(timer);
+    paging.showMoreLoading = false;
   }
 
   return { append, stop };

@@ -22,7 +22,7 @@ function start(): void {
   stopBrowserShortcuts(isMac);
   const menu = createMenu({ isMac, choose: (entry) => wire.tellWindow({ type: 'menu', ...entry }) });
   const veil = createVeil();
-  const curtain = createCurtain();
+  const curtain = createCurtain(() => wire.tellWindow({ type: 'focus' }));
   veil(isVeiled);
   Object.defineProperty(globalThis, receiver, {
     value: wire.receive,

@@ -33,11 +33,15 @@ export function createVeil(): (on: boolean) => void {
   };
 }
 
-/** Keeps mouse and keyboard from the page while a message box asks something about it. */
-export function createCurtain(): (on: boolean) => void {
+/**
+ * Keeps mouse and keyboard from the page while a message box asks something about it. Each press is reported:
+ * the box may lie behind, where the desktop has not let it take the focus.
+ */
+export function createCurtain(onPress: () => void): (on: boolean) => void {
   const stop = (event: Event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (event.type === 'pointerdown' || event.type === 'keydown') onPress();
   };
   const events = ['keydown', 'keypress', 'pointerdown', 'mousedown', 'click', 'dblclick', 'contextmenu', 'wheel'];
   return (on) => {

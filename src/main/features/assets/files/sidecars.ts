@@ -33,7 +33,9 @@ export async function sidecarMoves(moves: readonly FileMove[], list: ListFolder 
 async function filesByStem(folders: ReadonlySet<string>, list: ListFolder): Promise<Map<string, string[]>> {
   const files = new Map<string, string[]>();
   for (const folder of folders) {
-    for (const { name } of await list(folder).catch(() => [])) {
+    for (const entry of await list(folder).catch(() => [])) {
+      if (!entry.isFile()) continue;
+      const { name } = entry;
       const key = join(folder, stemOf(name));
       files.set(key, [...(files.get(key) ?? []), join(folder, name)]);
     }

@@ -81,9 +81,14 @@ test('the focus goes to the photos of an opened folder, unless the user went els
 });
 
 test('a folder whose disk is away shows what is remembered, and a click finds it again', async () => {
-  const { api, dot, files, find, library, shown } = openLibrary([folder('/disk/a'), folder('/disk/b')]);
-  await library.selectTreeFolder('/disk/a');
+  const { api, deps, dot, files, find, library, shown } = openLibrary([folder('/disk/a'), folder('/disk/b')]);
+  find('[data-folder-path="/disk/a"]').focus();
+  const opening = library.selectTreeFolder('/disk/a');
+  // The scan tells of its failure first.
+  library.endFolderLoading();
+  await opening;
   expect(shown()).toEqual(['/disk/a/remembered.jpg']);
+  await vi.waitFor(() => expect(deps.focusSelectedAsset).toHaveBeenCalledOnce());
   expect(find('#folder-subtitle').textContent).toBe('1 saved asset · source folder unavailable');
   await vi.waitFor(() => expect([dot('/disk/a'), dot('/disk/b')]).toEqual(['unavailable', 'unavailable']));
 
@@ -96,6 +101,16 @@ test('a folder whose disk is away shows what is remembered, and a click finds it
   api.loadDirectory.mockClear();
   await library.selectTreeFolder('/disk/a');
   expect(api.loadDirectory).not.toHaveBeenCalled();
+});
+
+test('of the remembered files the first on screen is selected', async () => {
+  const remembered = ['2020', '2024', '2022'].map((year) => ({
+    ...photo(`/a/${year}.jpg`),
+    modified: `${year}-01-01`,
+  }));
+  const { library, selected } = openLibrary([folder('/a')], { getCachedDirectoryAssets: async () => remembered });
+  await library.selectTreeFolder('/a');
+  expect(selected()).toEqual(['2024.jpg']);
 });
 
 test('a removed folder comes back to its place with its queue entries, its marks and what was open', async () => {

@@ -7,7 +7,7 @@ import { currentFolderNotice, showFolderNotice } from '../gallery/folder-notice.
 import { mergeScanResult } from '../gallery/scan-merge.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { allFolders, findFolder } from './folder-search.ts';
-import { currentChoice, replaceAssets } from './shown-assets.ts';
+import { currentChoice, inDisplayOrder, replaceAssets } from './shown-assets.ts';
 
 type Operations = Pick<
   FolderParts,
@@ -141,7 +141,7 @@ export function createFolderOpening(
     const records = await savedRecords(directory);
     if (request !== scan.activeScanRequest) return;
 
-    const items = mergeScanResult(state, records);
+    const items = inDisplayOrder(mergeScanResult(state, records), state);
     replaceAssets(state, items, choiceAmong(items, null));
     Object.assign(workspace, { currentDirectory: directory, currentFolders: [], showingToRevise: false });
     workspace.folderAssetCounts.set(directory, records.length);

@@ -13,7 +13,8 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
   const { assets, paging, scan, workspace } = state;
   let counter = 0;
   let reading: { request: string; directory: string } | null = null;
-  let openedFrom: Element | null = null;
+  /** Where the user opened the folder, until there is something to go on with. */
+  let openedFrom: Element | null = document.body;
 
   function startScanRequest(): string {
     if (scan.activeScanRequest) api.cancelDirectoryScan(scan.activeScanRequest);
@@ -59,9 +60,10 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
 
   /** Whoever has not gone elsewhere while the folder was read goes on with its assets. */
   function focusAssets(): void {
+    if (!openedFrom || assets.items.length === 0) return;
     const { activeElement, body } = document;
-    const isWaiting = activeElement === openedFrom || activeElement === body;
-    if (isWaiting && assets.items.length > 0) deps.focusSelectedAsset();
+    if (activeElement === openedFrom || activeElement === body) deps.focusSelectedAsset();
+    openedFrom = null;
   }
 
   return {
@@ -81,8 +83,8 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
       openedFrom = document.activeElement;
     },
     endFolderLoading() {
-      if (!deps.folderLoading.hidden) requestAnimationFrame(focusAssets);
       showLoading(false);
+      requestAnimationFrame(focusAssets);
     },
   };
 }

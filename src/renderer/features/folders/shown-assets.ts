@@ -1,6 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
+import { createAssetSorter } from '../gallery/sorted-assets.ts';
 
 /** Selected assets by their keys, which outlive the list. Without `active` the first one is. */
 interface Choice {
@@ -15,6 +16,11 @@ export function currentChoice({ assets, selection }: WorkspaceState): Choice {
   };
   return { keys: [...selection.indexes].flatMap((index) => keyAt(index) ?? []), active: keyAt(selection.index) };
 }
+
+/** As the gallery will show them: the first one, which is selected, is then the first on screen. */
+export const inDisplayOrder = (items: readonly AssetRecord[], { workspace }: WorkspaceState): AssetRecord[] => [
+  ...createAssetSorter()(items, workspace.sortMode),
+];
 
 /** Puts another list into the gallery without drawing it. What is left of the choice stays selected, else the first. */
 export function replaceAssets(state: WorkspaceState, items: AssetRecord[], choice: Choice = { keys: [] }): void {

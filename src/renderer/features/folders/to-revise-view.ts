@@ -4,7 +4,7 @@ import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import type { FolderParts } from './dependencies.ts';
 import { lastSegment } from './folder-paths.ts';
-import { currentChoice, replaceAssets } from './shown-assets.ts';
+import { currentChoice, inDisplayOrder, replaceAssets } from './shown-assets.ts';
 
 type Operations = Pick<
   FolderParts,
@@ -34,7 +34,7 @@ export function createToReviseView({ actions, api, state }: WorkspaceContext, li
     const shown = new Map(assets.items.map((asset) => [assetKey(asset), asset]));
     const marked = fetched.filter(({ key }) => workspace.toRevisePaths.has(key));
     const items = marked.map(({ key, asset }) => withShownFields(asset, shown.get(key)));
-    replaceAssets(state, items, choice);
+    replaceAssets(state, inDisplayOrder(items, state), choice);
     library.showTitle(ui('To revise'), countText(items.length));
     actions.renderGrid();
     actions.renderInspector();

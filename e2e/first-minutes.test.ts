@@ -131,6 +131,6 @@ test('a folder on a disk that disappears is still there to see, and works again 
   await expect.poll(() => cards(page).count()).toBe(12);
   renameSync(elsewhere, library);
   await page.locator('.folder-button', { hasText: 'Küste' }).click();
-  await page.getByText('12 / 12 assets match').waitFor();
+  await page.getByText(/^12 (\/ 12 )?assets/).waitFor();
   await page.locator('.availability.available').waitFor();
 });

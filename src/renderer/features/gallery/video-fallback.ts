@@ -144,8 +144,8 @@ export function videoNeedsCompatiblePlayback(asset: AssetRecord): boolean {
 }
 
 function showFirstFrame(video: HTMLVideoElement): void {
-  // It is sharper than the poster, which would stay until the video plays.
-  if (video.videoWidth > 0) video.removeAttribute('poster');
+  // The poster, which is less sharp, would stay until the video plays or is wound.
+  if (video.videoWidth > 0 && video.paused) video.currentTime = 0;
   clearStatus(video);
 }
 

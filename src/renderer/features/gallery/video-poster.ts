@@ -10,10 +10,5 @@ export async function showPoster(
   { path }: AssetRecord,
 ): Promise<void> {
   const poster = await api.getThumbnail(path, LONG_SIDE).catch(() => null);
-  const isWaiting = video.isConnected && video.dataset.fallbackBoundPath === path && !hasFrame(video);
-  if (poster && isWaiting) video.poster = poster;
-}
-
-function hasFrame(video: HTMLVideoElement): boolean {
-  return video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA && video.videoWidth > 0;
+  if (poster && video.isConnected && video.dataset.fallbackBoundPath === path) video.poster = poster;
 }

@@ -1,13 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
-import { link, mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import sharp from 'sharp';
 import type { DesktopWindow } from '../src/desktop/types.ts';
 import { createAssetService } from '../src/main/features/assets/asset-service.ts';
-import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
 import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/groups.ts';
 import { createEmbeddedMetadata } from '../src/main/features/metadata/embedded.ts';
 import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts';
@@ -21,6 +20,7 @@ import { createSlots } from '../src/main/platform/slots.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
 import type { PrintRow } from '../tools/bench.ts';
 import { compared, inMs, milliseconds } from './figures.ts';
+import { growLibrary } from './large-folder.ts';
 
 const PHOTOS = 600;
 const MANY_FILES = 20_000;
@@ -34,7 +34,8 @@ const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
 /** Scans and saves, each beside the tools that do the bulk of the work, alone over the same files. */
 export async function run(print: PrintRow): Promise<void> {
   const root = await mkdtemp(join(tmpdir(), 'ferlane-bench-'));
-  const library = new AssetDatabase(join(root, 'ferlane.sqlite'));
+  const libraryFile = join(root, 'ferlane.sqlite');
+  const library = new AssetDatabase(libraryFile);
   const service = createService(library);
   let longestPause = 0;
   const measured = async (work: () => unknown) => {
@@ -65,7 +66,8 @@ export async function run(print: PrintRow): Promise<void> {
     print(compared(`Thumbnails of ${THUMBNAILS} photos`, thumbnails, plain, '1.3'));
 
     const many = join(root, 'many');
-    const files = await growLibrary(library, photos, many);
+    await growLibrary(libraryFile, many, MANY_FILES);
+    const files = readdirSync(many).map((name) => join(many, name));
     const rescan = await measured(() => load(many));
     const scaled =
       (await milliseconds(() => readTags(files.slice(0, READ_BY_EXIFTOOL)))) * (MANY_FILES / READ_BY_EXIFTOOL);
@@ -136,32 +138,6 @@ function createPreviews(userData: string) {
     locateFfmpeg: () => 'ffmpeg',
     isShuttingDown: () => false,
   }).handlers;
-}
-
-/** A folder of many files that the library knows: the photos again, each under many names. */
-async function growLibrary(
-  library: InstanceType<typeof AssetDatabase>,
-  photos: string[],
-  folder: string,
-): Promise<string[]> {
-  await mkdir(folder);
-  const known = new Map(
-    library.getAssetsUnderDirectory(join(photos[0] ?? '', '..')).map((asset) => [asset.path, asset]),
-  );
-  const copies: AssetRecord[] = [];
-  for (let n = 0; n < MANY_FILES; n++) {
-    const photo = photos[n % photos.length] ?? '';
-    const path = join(folder, `copy_${n}.jpg`);
-    await link(photo, path);
-    copies.push({ ...(known.get(photo) as AssetRecord), id: path, path, name: basename(path) });
-  }
-  for (const batch of groupsOf(SCAN_BATCH_SIZE, copies)) {
-    library.inOneCommit(() => {
-      library.registerAssets(batch);
-      for (const { path } of batch) library.saveFingerprint(path, '0'.repeat(64), FINGERPRINT_VERSION);
-    });
-  }
-  return copies.map(({ path }) => path);
 }
 
 const newMetadata = ({ name }: AssetRecord): AssetMetadata => ({

@@ -48,8 +48,10 @@ export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMedi
 
 /** A video's first picture, which also stands in for the system's file thumbnails. */
 async function firstFrame(path: string, ffmpeg: string): Promise<Buffer> {
-  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-i', path, '-map', '0:v:0'];
-  const output = ['-frames:v', '1', '-f', 'image2pipe', '-vcodec', 'mjpeg', '-q:v', '2', 'pipe:1'];
+  // Films have the colours of HDTV, also where they do not say so; a JPEG has others.
+  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-colorspace', 'bt709', '-i', path, '-map', '0:v:0'];
+  const colors = ['-vf', 'scale=out_color_matrix=bt601:out_range=pc'];
+  const output = [...colors, '-frames:v', '1', '-f', 'image2pipe', '-vcodec', 'mjpeg', '-q:v', '2', 'pipe:1'];
   const { stdout } = await runProgram(ffmpeg, [...input, ...output], {
     timeoutMs: 30_000,
     maxOutputBytes: 64 * 1024 * 1024,

@@ -121,6 +121,19 @@ test("a camera's embedded picture is there at once, upright", async () => {
   expect(await service.handlers.getThumbnailPlaceholder(caller, await photo('exported.jpg'))).toBeNull();
 });
 
+test.each([
+  ['names them', ['-colorspace', 'bt709']],
+  ['does not', []],
+])('the picture of an HD film that %s has its colours', async (_, tags) => {
+  const film = at(`red ${tags.length}.mp4`);
+  const red = ['-f', 'lavfi', '-i', 'color=c=0xC83214:s=1280x720:d=0.1', '-vf', 'scale=out_color_matrix=bt709'];
+  execFileSync('ffmpeg', ['-v', 'error', ...red, '-pix_fmt', 'yuv420p', ...tags, film]);
+  const url = await service.handlers.getThumbnail(caller, film, 480);
+  const { channels } = await sharp(fileURLToPath(url ?? '')).stats();
+  const distances = channels.map(({ mean }, index) => Math.abs(mean - ([200, 50, 20][index] ?? 0)));
+  expect(Math.max(...distances)).toBeLessThan(6);
+});
+
 test('one playback copy serves all who wait, each with its own progress', async () => {
   const source = at('master.mov');
   const pattern = ['-f', 'lavfi', '-i', 'testsrc=s=2048x1200:d=0.5', '-f', 'lavfi', '-i', 'sine=d=0.5'];

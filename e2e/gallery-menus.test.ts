@@ -43,6 +43,20 @@ test('photos are sorted by keyboard, and playing a film closes the menu', async 
   await page.locator('.sort-popover').waitFor({ state: 'hidden' });
 });
 
+test('photos are filtered with the arrow keys, and the gallery behind the menu stays where it is', async () => {
+  stage = await openStage({ width: 1120, height: 720 });
+  const { page } = stage;
+  const filter = page.locator('.header-actions .secondary').nth(1);
+  await filter.press('Enter');
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await page.waitForTimeout(100);
+  for (const key of ['ArrowDown', 'Space']) await page.keyboard.press(key);
+  expect(await filter.textContent()).toContain('Filter · 1');
+  await page.keyboard.press('ArrowUp');
+  expect(await page.evaluate(() => document.activeElement?.matches('summary'))).toBe(true);
+  expect(await page.locator('.workspace').evaluate((node) => node.scrollTop)).toBe(0);
+});
+
 test('an asset’s menu stays inside the window, and gives the focus back', async () => {
   stage = await openStage({ width: 1120, height: 720 });
   const { page } = stage;

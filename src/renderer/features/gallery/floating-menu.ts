@@ -94,8 +94,11 @@ function pressKey(menu: FloatingMenu, key: string): boolean {
 
 /** Moves the focus with the arrow keys, Home and End; answers whether the key was one of them. */
 export function moveThroughMenu(node: HTMLElement, key: string): boolean {
-  const items = [...node.querySelectorAll<HTMLElement>('button:enabled')];
+  const items = [...node.querySelectorAll<HTMLElement>('button:enabled, summary, input')].filter(isShown);
   const next = STEPS[key]?.(items.indexOf(document.activeElement as HTMLElement), items.length);
   if (next !== undefined) items[next]?.focus({ preventScroll: true });
   return next !== undefined;
 }
+
+/** The entries of a closed section are not. */
+const isShown = (item: HTMLElement) => item.checkVisibility();

@@ -52,7 +52,8 @@ export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: V
     true,
   );
   header.addEventListener('keydown', (event) => {
-    if (sortMenu.hidden || !moveThroughMenu(sortMenu, event.key)) return;
+    const open = [...menus.values()].find((menu) => !menu.hidden);
+    if (!open || !moveThroughMenu(open, event.key)) return;
     event.preventDefault();
     event.stopPropagation();
   });

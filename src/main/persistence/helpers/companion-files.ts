@@ -1,4 +1,4 @@
-import { readdirSync, statSync } from 'node:fs';
+import { type Dirent, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { EPS_PREVIEW_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { extensionOf, stemOf } from '../../platform/file-names.ts';
@@ -32,7 +32,10 @@ export function createCompanionFiles(): CompanionFiles {
     const { mtimeMs } = statSync(folder);
     const known = listings.get(folder);
     if (known?.settled && known.modifiedMs === mtimeMs) return known;
-    const listing = { modifiedMs: mtimeMs, settled: isSettled(mtimeMs), pictures: picturesIn(folder) };
+    // Whether the time is settled is asked before the folder is read.
+    const settled = isSettled(mtimeMs);
+    const pictures = picturesByStem(readdirSync(folder, { withFileTypes: true }));
+    const listing = { modifiedMs: mtimeMs, settled, pictures };
     if (listings.size >= REMEMBERED_FOLDERS) listings.clear();
     listings.set(folder, listing);
     return listing;
@@ -52,11 +55,8 @@ export function createCompanionFiles(): CompanionFiles {
     find(path, extensions = EPS_PREVIEW_EXTENSIONS) {
       const folder = dirname(path);
       const names = listingOf(folder).pictures.get(stemOf(path)) ?? [];
-      for (const extension of extensions) {
-        const name = names.find((candidate) => extensionOf(candidate) === extension);
-        if (name !== undefined) return join(folder, name);
-      }
-      return null;
+      const name = preferredFile(names, extensions);
+      return name === null ? null : join(folder, name);
     },
   };
 }
@@ -66,9 +66,10 @@ function isSettled(modifiedMs: number): boolean {
   return Date.now() - modifiedMs > (modifiedMs % 1000 === 0 ? 2000 : 50);
 }
 
-function picturesIn(folder: string): Map<string, string[]> {
+/** The names of the files that can stand for a vector file of the same stem, by that stem in lower case. */
+export function picturesByStem(entries: readonly Dirent[]): Map<string, string[]> {
   const pictures = new Map<string, string[]>();
-  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+  for (const entry of entries) {
     if (!EPS_PREVIEW_EXTENSIONS.includes(extensionOf(entry.name)) || !entry.isFile()) continue;
     const stem = stemOf(entry.name);
     const names = pictures.get(stem);
@@ -76,4 +77,13 @@ function picturesIn(folder: string): Map<string, string[]> {
     else pictures.set(stem, [entry.name]);
   }
   return pictures;
+}
+
+/** The first file of the earliest extension that any file has. */
+export function preferredFile(files: readonly string[], extensions: readonly string[]): string | null {
+  for (const extension of extensions) {
+    const file = files.find((candidate) => extensionOf(candidate) === extension);
+    if (file !== undefined) return file;
+  }
+  return null;
 }

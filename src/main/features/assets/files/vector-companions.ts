@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs';
 import { dirname, join, parse, resolve } from 'node:path';
 import type { AssetRecord, FileMove } from '../../../../shared/records/asset.ts';
 import { EPS_PREVIEW_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import { picturesByStem, preferredFile } from '../../../persistence/helpers/companion-files.ts';
 import { extensionOf, stemOf } from '../../../platform/file-names.ts';
 import { type ListFolder, listFolder } from '../folder-listing.ts';
 
@@ -32,28 +33,20 @@ const folderOf = (path: string, list: ListFolder = listFolder) => list(dirname(p
 export function companionsAmong(path: string, listing: readonly Dirent[]): VectorCompanions | null {
   if (!isVector(path)) return null;
   const files = rasterCompanionsAmong(path, listing);
-  const previewPath = firstOf(files, EPS_PREVIEW_EXTENSIONS);
-  return extensionOf(path) === '.eps' ? { previewPath, jpegPath: firstOf(files, JPEG_EXTENSIONS) } : { previewPath };
+  const previewPath = preferredFile(files, EPS_PREVIEW_EXTENSIONS);
+  return extensionOf(path) === '.eps'
+    ? { previewPath, jpegPath: preferredFile(files, JPEG_EXTENSIONS) }
+    : { previewPath };
 }
 
 function rasterCompanionsAmong(path: string, listing: readonly Dirent[]): string[] {
-  const names = rasterNames.get(listing) ?? rastersByStem(listing);
+  const names = rasterNames.get(listing) ?? picturesByStem(listing);
   rasterNames.set(listing, names);
   return (names.get(stemOf(path)) ?? []).map((name) => join(dirname(path), name));
 }
 
 /** Sorted once for each listing, which can serve thousands of vector files. */
 const rasterNames = new WeakMap<readonly Dirent[], Map<string, string[]>>();
-
-function rastersByStem(listing: readonly Dirent[]): Map<string, string[]> {
-  const names = new Map<string, string[]>();
-  for (const entry of listing) {
-    if (!entry.isFile() || !EPS_PREVIEW_EXTENSIONS.includes(extensionOf(entry.name))) continue;
-    const stem = stemOf(entry.name);
-    names.set(stem, [...(names.get(stem) ?? []), entry.name]);
-  }
-  return names;
-}
 
 /** The file type alone decides which fields appear. */
 export function vectorCompanionFields(path: string, companions?: VectorCompanions | null): CompanionFields {
@@ -78,12 +71,3 @@ export async function withCompanions(paths: readonly string[], list?: ListFolder
 }
 
 export const isVector = (path: string): boolean => VECTOR_EXTENSIONS.has(extensionOf(path));
-
-/** The first file of the most preferred extension that any file has. */
-function firstOf(files: readonly string[], extensions: readonly string[]): string | null {
-  for (const extension of extensions) {
-    const file = files.find((candidate) => extensionOf(candidate) === extension);
-    if (file) return file;
-  }
-  return null;
-}

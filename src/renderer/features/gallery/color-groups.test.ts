@@ -98,6 +98,17 @@ test('two groups saved at once both keep their new names', async () => {
   expect(known()).toEqual(['Dusk', 'Fog']);
 });
 
+test('a group offers to be saved once it was changed, until it is saved', async () => {
+  const { nameField, rename, rows } = open([SUNSET]);
+  const isOffered = () => rows()[0]?.querySelector<HTMLButtonElement>('button:not([type])')?.disabled === false;
+  expect(isOffered()).toBe(false);
+  nameField(0).value = 'Dusk';
+  nameField(0).dispatchEvent(new Event('input', { bubbles: true }));
+  expect(isOffered()).toBe(true);
+  await rename(0, 'Dusk');
+  expect(isOffered()).toBe(false);
+});
+
 test('saving one group leaves alone what is being typed into another', async () => {
   const { nameField, rename, rows } = open([SUNSET, FOREST]);
   nameField(1).value = 'Forest in fog';

@@ -45,17 +45,21 @@ export function createColorGroupAssignment(
     return true;
   }
 
-  /** Only for assets that are still in the gallery: a record at an old place would stay in the library for good. */
-  async function takeBack(earlier: ReadonlyMap<AssetKey, string>): Promise<void> {
+  /**
+   * Not for assets that have got another group since, nor for those that have left the gallery: a record at
+   * an old place would stay in the library for good.
+   */
+  async function takeBack(given: string, earlier: ReadonlyMap<AssetKey, string>): Promise<void> {
     const here = state.assets.items.filter((asset) => earlier.has(assetKey(asset)));
     if (here.length === 0) throw new Error('None of the changed assets is in the gallery.');
-    await give(new Map(here.map((asset) => [asset, earlier.get(assetKey(asset)) ?? ''])));
+    const unchanged = here.filter((asset) => groupIdOf(asset) === given);
+    await give(new Map(unchanged.map((asset) => [asset, earlier.get(assetKey(asset)) ?? ''])));
   }
 
   return async (assets, id) => {
     const other = assets.filter((asset) => groupIdOf(asset) !== id);
     const earlier = new Map(other.map((asset) => [assetKey(asset), groupIdOf(asset)]));
     await give(new Map(assets.map((asset) => [asset, id])));
-    if (earlier.size > 1) bindings.showUndoToast(changedNotice(earlier.size), () => takeBack(earlier));
+    if (earlier.size > 1) bindings.showUndoToast(changedNotice(earlier.size), () => takeBack(id, earlier));
   };
 }

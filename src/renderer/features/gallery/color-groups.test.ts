@@ -154,7 +154,7 @@ test('each selected asset gets the group, whatever happens to the others', async
   await vi.waitFor(() => expect(corners()).toEqual(['#008800', '#ff8800', '#008800']));
 });
 
-test('several assets get their earlier groups back, and a single one needs no message', async () => {
+test('several assets get their earlier groups back, unless they were sorted anew; a single one needs no message', async () => {
   const setAssetColorGroup = vi.fn(async () => ({ ok: true as const, revision: 1, superseded: false }));
   const { assets, choose, context, state } = open([SUNSET, FOREST], { setAssetColorGroup });
   const showUndoToast = vi.mocked(context.bindings.showUndoToast);
@@ -167,8 +167,11 @@ test('several assets get their earlier groups back, and a single one needs no me
   choose('No color group');
   await vi.waitFor(() => expect(showUndoToast).toHaveBeenCalledWith('Changed 2 assets', expect.any(Function)));
   expect(groups()).toEqual(['', '', 'sunset']);
+  state.selection.indexes = new Set([assetIndex(0)]);
+  choose('Sunset');
+  await vi.waitFor(() => expect(groups()).toEqual(['sunset', '', 'sunset']));
   await showUndoToast.mock.calls[0]?.[1]();
-  expect(groups()).toEqual(['forest', 'sunset', 'sunset']);
+  expect(groups()).toEqual(['sunset', 'sunset', 'sunset']);
 });
 
 test('whoever sorts a filtered gallery goes on with the next asset', async () => {

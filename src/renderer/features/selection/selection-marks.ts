@@ -10,7 +10,7 @@ import type { SelectionController } from './types.ts';
 /** Marks what is drawn, and tells how many are selected. */
 export function createSelectionMarks(
   { assets, view }: Pick<WorkspaceState, 'assets' | 'view'>,
-  deps: Pick<GalleryController, 'drawActive' | 'getVisibleAssets'> & { grid: HTMLElement },
+  deps: Pick<GalleryController, 'drawActive' | 'getVisibleAssets' | 'shownOrder'> & { grid: HTMLElement },
 ): SelectionController['syncInspectorSelectionUI'] {
   return (active, selected) => {
     deps.drawActive();
@@ -29,8 +29,10 @@ export function createSelectionMarks(
     if (!place) return;
     place.hidden = selected.size < 2;
     if (place.hidden) return;
-    const chosen = [...selected].flatMap((index) => assets.items[index] ?? []);
-    const hidden = countHidden(chosen, deps.getVisibleAssets());
+    // A rubber band asks with every step: what it touches is on the page.
+    const page = new Set(deps.shownOrder());
+    const others = [...selected].filter((index) => !page.has(index)).flatMap((index) => assets.items[index] ?? []);
+    const hidden = others.length > 0 ? countHidden(others, deps.getVisibleAssets()) : 0;
     setText(place, hidden > 0 ? ui`${selected.size} selected, ${hidden} hidden` : ui`${selected.size} selected`);
   }
 }

@@ -44,6 +44,10 @@ export function createVideoViewer(
     openViewer(deps.originalViewer);
     if (!video.poster) void showPoster(api, video, asset);
     askForFullscreen(content);
+    // Escape ends the fullscreen only, and its key press never comes here.
+    content.addEventListener('fullscreenchange', () => {
+      if (!document.fullscreenElement) deps.originalViewer.close();
+    });
     video.dataset.wantsPlay = 'true';
     if (!copy && fallback.videoNeedsCompatiblePlayback(asset)) void fallback.startVideoProxyFallback(video, asset);
     else void play(video, asset, copy);

@@ -64,3 +64,12 @@ test('A video whose file is gone opens nothing', () => {
   expect(deps.showMoveToast).toHaveBeenCalledWith('Video file unavailable.');
   expect(find<HTMLDialogElement>('dialog').open).toBe(false);
 });
+
+test('A film that was opened in fullscreen closes when that ends', () => {
+  const { gallery, find } = openGallery([assetNamed('film.mp4')]);
+  gallery.openSelectedVideoFullscreen();
+  const dialog = find<HTMLDialogElement>('dialog');
+  expect(dialog.open).toBe(true);
+  find('.original-content').dispatchEvent(new Event('fullscreenchange'));
+  expect(dialog.open).toBe(false);
+});

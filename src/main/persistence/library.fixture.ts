@@ -2,8 +2,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, extname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { buildSync } from 'esbuild';
+import { assetAt } from '../../shared/records/asset.fixture.ts';
 import type { AssetMetadata, AssetRecord } from '../../shared/records/asset.ts';
 import { AssetDatabase } from './asset-database.ts';
 import { openConnection } from './database/connection.ts';
@@ -66,22 +67,12 @@ export function removeFolder(folder: string): void {
 }
 
 /** A scanned JPEG photo that every agency takes. */
-export function sampleAsset(fields: Partial<AssetRecord> = {}): AssetRecord {
-  const path = fields.path ?? '/photos/harbour.jpg';
-  return {
-    id: path,
-    path,
-    name: basename(path),
-    url: '',
-    type: extname(path).slice(1).toUpperCase(),
+export const sampleAsset = (fields: Partial<AssetRecord> = {}): AssetRecord =>
+  assetAt(fields.path ?? '/photos/harbour.jpg', {
     size: 8_000_000,
-    modified: '2026-05-01T10:00:00.000Z',
-    created: '2026-05-01T09:00:00.000Z',
-    isVideo: false,
     technical: { width: 6000, height: 4000, colorSpace: 'sRGB' },
     ...fields,
-  };
-}
+  });
 
 /** Metadata that every agency finds complete. */
 export const completeMetadata: AssetMetadata = {

@@ -1,9 +1,10 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import { locateFfmpeg } from '../../integrations/media-tools/ffmpeg.ts';
 import { createAudioSilenceQueue } from './audio-silence.ts';
 import { type AudioTrackState, isAudioSilent } from './audio-track.ts';
-import { assetAt, createMediaFolder, run } from './media.fixture.ts';
+import { createMediaFolder, run } from './media.fixture.ts';
 
 const folder = createMediaFolder();
 
@@ -34,7 +35,7 @@ test('what cannot be decided stays open', async () => {
 });
 
 function videoAt(path: string, technical = {}) {
-  return { ...assetAt(path), isVideo: true, technical: { hasAudio: true, ...technical } };
+  return assetAt(path, { isVideo: true, technical: { hasAudio: true, ...technical } });
 }
 
 test('videos are checked one at a time and once each', async () => {

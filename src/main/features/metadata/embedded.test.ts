@@ -1,9 +1,11 @@
-import { copyFileSync, readdirSync, readFileSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
+import type { AssetMetadata } from '../../../shared/records/asset.ts';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
 import { createEmbeddedMetadata } from './embedded.ts';
-import { assetAt, createMediaFolder, makePicture, run, tag, tagsOf } from './media.fixture.ts';
+import { createMediaFolder, makePicture, run, tag, tagsOf } from './media.fixture.ts';
 
 const folder = createMediaFolder();
 const messageBox = vi.fn(async () => ({ response: 0, checkboxChecked: false }));
@@ -14,6 +16,8 @@ const service = createEmbeddedMetadata({
   translate: (text) => text,
   preserveMetadataPreviews,
 });
+const write = (file: string, metadata: AssetMetadata = {}) =>
+  service.writeEmbeddedImageMetadata(assetAt(file, { metadata }));
 const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
 
 afterEach(() => void vi.clearAllMocks());
@@ -50,15 +54,14 @@ test.each([
   }
   const before = untouched(tagsOf(file));
 
-  const asset = assetAt(file, { title: ` ${title} `, description, keywords: [...keywords, ' море ', ''] });
-  const result = await service.writeEmbeddedImageMetadata(asset);
+  const result = await write(file, { title: ` ${title} `, description, keywords: [...keywords, ' море ', ''] });
 
   const tags = tagsOf(file);
   expect(tags).toMatchObject({ 'XMP-dc:Title': title, 'XMP-dc:Description': description });
   expect(String(tags['XMP-dc:Subject'])).toBe(String([...keywords.slice(0, 4), 1984, true]));
   if ('IPTC:City' in tags) expect(tags).toMatchObject({ 'IPTC:ObjectName': title, 'IPTC:City': 'Zürich' });
   expect(untouched(tags)).toEqual(before);
-  expect(result).toEqual({ size: readFileSync(file).length, modified: asset.modified });
+  expect(result).toEqual({ size: readFileSync(file).length, modified: statSync(file).mtime.toISOString() });
   expect(preserveMetadataPreviews).toHaveBeenCalledOnce();
 
   const found = (await service.readEmbeddedRecords([file])).get(file);
@@ -76,10 +79,8 @@ test('deleted words are gone from every tag; copyright and creator stay unless t
     'XMP-dc:Creator',
     'IFD0:Artist',
   ];
-  await service.writeEmbeddedImageMetadata(
-    assetAt(file, { title, description, keywords, copyright: '© Mara', creator: 'Mara' }),
-  );
-  await service.writeEmbeddedImageMetadata(assetAt(file, { title: '', description: ' ', keywords: [] }));
+  await write(file, { title, description, keywords, copyright: '© Mara', creator: 'Mara' });
+  await write(file, { title: '', description: ' ', keywords: [] });
   expect(
     Object.keys(tagsOf(file))
       .filter((name) => written.test(name))
@@ -87,7 +88,7 @@ test('deleted words are gone from every tag; copyright and creator stay unless t
   ).toEqual(['IPTC:CodedCharacterSet', 'IPTC:EnvelopeRecordVersion', 'XMP-x:XMPToolkit']);
   expect(Object.keys(tagsOf(file))).toEqual(expect.arrayContaining(owner));
 
-  await service.writeEmbeddedImageMetadata(assetAt(file, { copyright: '', creator: '' }));
+  await write(file, { copyright: '', creator: '' });
   expect(Object.keys(tagsOf(file)).filter((name) => owner.includes(name))).toEqual([]);
 });
 
@@ -137,7 +138,7 @@ test('accents of old cameras and of programs that do not tell their character se
   const read = async () => (await service.readEmbeddedRecords([file])).get(file);
   expect(await read()).toMatchObject(fields);
 
-  await service.writeEmbeddedImageMetadata(assetAt(file, fields));
+  await write(file, fields);
   expect(await read()).toMatchObject(fields);
   expect(tagsOf(file)).toMatchObject({ 'IPTC:Credit': 'Zoë', 'IFD0:Copyright': '© Jörg' });
 });
@@ -152,7 +153,7 @@ test('neither the program that made a drawing nor its description are taken for 
 test('a write keeps the time of the file, also within one second', async () => {
   const file = await makePicture(folder, 'burst.jpg');
   utimesSync(file, 1_700_000_000, 1_700_000_000.318);
-  expect(await service.writeEmbeddedImageMetadata(assetAt(file, { title }))).toMatchObject({
+  expect(await write(file, { title })).toMatchObject({
     modified: '2023-11-14T22:13:20.318Z',
   });
 });
@@ -177,19 +178,19 @@ test('broken files leave a warning each and do not keep the others from being re
     'ExifTool metadata batch failed; using bundled reader:',
     'Unable to read embedded metadata for empty.jpg:',
   ]);
-  await expect(service.writeEmbeddedImageMetadata(assetAt(empty, { title }))).rejects.toThrow();
+  await expect(write(empty, { title })).rejects.toThrow();
   expect(readFileSync(empty)).toHaveLength(0);
 });
 
 test('writes of one file run in order', async () => {
   const file = await makePicture(folder, 'busy.jpg');
-  const writes = ['one', 'two', 'three'].map((title) => service.writeEmbeddedImageMetadata(assetAt(file, { title })));
+  const writes = ['one', 'two', 'three'].map((title) => write(file, { title }));
   await Promise.all(writes);
   expect(tagsOf(file)['XMP-dc:Title']).toBe('three');
 });
 
 test.each(['drawing.ai', 'video.mp4'])('%s takes no metadata', async (name) => {
-  await expect(service.writeEmbeddedImageMetadata(assetAt(join(folder, name)))).rejects.toThrow(
+  await expect(write(join(folder, name))).rejects.toThrow(
     'Embedded metadata writing is supported for image assets only.',
   );
 });
@@ -198,15 +199,14 @@ test('a leftover of an interrupted write is kept aside once the user agrees', as
   const file = await makePicture(folder, 'interrupted.jpg');
   const leftover = `${file}_exiftool_tmp`;
   writeFileSync(leftover, 'half a photo');
-  const asset = assetAt(file, { title });
 
-  await expect(service.writeEmbeddedImageMetadata(asset)).rejects.toThrow('Writing image metadata was postponed.');
+  await expect(write(file, { title })).rejects.toThrow('Writing image metadata was postponed.');
   const nextStart = service.discardInterruptedWrite(file, new Date(Date.now() + 5000).toISOString());
   await expect(nextStart).rejects.toThrow('Another program');
   expect(readFileSync(leftover, 'utf8')).toBe('half a photo');
 
   messageBox.mockResolvedValueOnce({ response: 1, checkboxChecked: false });
-  const { recoveredTempPath = '' } = await service.writeEmbeddedImageMetadata(asset);
+  const { recoveredTempPath = '' } = await write(file, { title });
   expect(recoveredTempPath).toMatch(/interrupted\.jpg_exiftool_tmp\.ferlane-recovery-[\da-f-]{36}$/);
   expect(readFileSync(recoveredTempPath, 'utf8')).toBe('half a photo');
   expect(tagsOf(file)['XMP-dc:Title']).toBe(title);

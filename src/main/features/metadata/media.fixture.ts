@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll } from 'vitest';
-import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 
 /** A folder for one test file, removed at its end. */
 export function createMediaFolder(): string {
@@ -41,10 +40,4 @@ export async function makePicture(folder: string, name: string): Promise<string>
     run('gs', '-q', '-dBATCH', '-dNOPAUSE', '-sDEVICE=eps2write', `-sOutputFile=${file}`, `${file}.ps`);
   } else await photo.toFile(file);
   return file;
-}
-
-/** The part of an asset record that a write into its file needs. */
-export function assetAt(path: string, metadata: AssetMetadata = {}): AssetRecord {
-  const blank = { id: path, name: '', url: '', type: '', size: 0, modified: '', created: '', isVideo: false };
-  return { ...blank, path, metadata };
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { restoreAgencyInclusion, restoreAgencyNames } from './agency-list.ts';
@@ -21,9 +22,8 @@ function setUp(choices: Record<string, object> = {}) {
 
 function photo(changes: Partial<AssetRecord> = {}, statuses: Record<string, DeliveryStatus> = {}): AssetRecord {
   const metadata = { title: 'Sea', description: 'Calm sea', keywords: ['sea'], ...changes.metadata };
-  const name = changes.name ?? 'sea.jpg';
-  const asset = { id: name, path: `/${name}`, name, type: 'JPG', isVideo: false, size: 9_000_000, ...changes };
-  return { ...asset, metadata, technical: {}, delivery: { agencies: statuses } } as AssetRecord;
+  const delivery = { agencies: statuses };
+  return assetAt(`/${changes.name ?? 'sea.jpg'}`, { size: 9_000_000, ...changes, metadata, technical: {}, delivery });
 }
 
 test.each<[string, string, AssetRecord, DeliveryStatus]>([

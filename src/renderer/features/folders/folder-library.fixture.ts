@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { FolderNode, FolderScanResult } from '../../../shared/records/folder.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { element } from '../../runtime/elements.ts';
@@ -13,19 +13,6 @@ export const folder = (path: string, ...children: FolderNode[]): FolderNode => (
   name: path.split('/').at(-1) ?? path,
   path,
   children,
-});
-
-export const photo = (path: string): AssetRecord => ({
-  id: path,
-  path,
-  name: path.split('/').at(-1) ?? path,
-  url: `file://${path}`,
-  type: 'JPG',
-  size: 1,
-  modified: '',
-  created: '',
-  isVideo: false,
-  detailsLoaded: true,
 });
 
 /** The folder controller over a page without a gallery, and a main process that keeps what it is given. */
@@ -42,7 +29,7 @@ export function openLibrary(addedFolders: FolderNode[], answers: Partial<Workspa
 
   const scan = async (directory: string): Promise<FolderScanResult | null> => {
     const names = files.get(directory);
-    return names ? { directory, folders: [], assets: names.map((name) => photo(`${directory}/${name}`)) } : null;
+    return names ? { directory, folders: [], assets: names.map((name) => assetAt(`${directory}/${name}`)) } : null;
   };
   const api = {
     loadDirectory: vi.fn(scan),
@@ -55,8 +42,8 @@ export function openLibrary(addedFolders: FolderNode[], answers: Partial<Workspa
     checkAvailability: vi.fn(async (folders: FolderNode[]) =>
       folders.map(({ path }) => ({ path, available: files.has(path) })),
     ),
-    getCachedDirectoryAssets: async (directory: string) => [photo(`${directory}/remembered.jpg`)],
-    inspectAsset: async (path: string) => photo(path),
+    getCachedDirectoryAssets: async (directory: string) => [assetAt(`${directory}/remembered.jpg`)],
+    inspectAsset: async (path: string) => assetAt(path),
     getAppPreference: async (name: string) => preferences.get(name) ?? null,
     async saveAppPreference(name: string, value: unknown) {
       preferences.set(name, value);

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { FolderScanResult } from '../../../shared/records/folder.ts';
 import { assetIndex } from '../../runtime/keys.ts';
-import { folder, openLibrary, photo } from './folder-library.fixture.ts';
+import { folder, openLibrary } from './folder-library.fixture.ts';
 import { isSameOrInside, lastSegment, parentLine } from './folder-paths.ts';
 
 test.each([
@@ -31,9 +32,9 @@ test('of two folders opened quickly, the second one is shown, whichever answers 
   api.loadDirectory.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   const first = library.selectTreeFolder('/a');
   const second = library.selectTreeFolder('/b');
-  answers[1]?.({ directory: '/b', folders: [], assets: [photo('/b/1.jpg')] });
+  answers[1]?.({ directory: '/b', folders: [], assets: [assetAt('/b/1.jpg')] });
   await second;
-  answers[0]?.({ directory: '/a', folders: [], assets: [photo('/a/1.jpg')] });
+  answers[0]?.({ directory: '/a', folders: [], assets: [assetAt('/a/1.jpg')] });
   await first;
   expect([shown(), state.workspace.currentDirectory]).toEqual([['/b/1.jpg'], '/b']);
   expect(api.cancelDirectoryScan).toHaveBeenCalledWith('1');
@@ -44,10 +45,10 @@ test('what the user chose while a scan ran stays chosen', async () => {
   const { api, library, selected, state } = openLibrary([folder('/a')]);
   api.loadDirectory.mockImplementation(async () => {
     // The batches that came before the answer.
-    state.assets.items = [photo('/a/1.jpg'), photo('/a/2.jpg')];
+    state.assets.items = [assetAt('/a/1.jpg'), assetAt('/a/2.jpg')];
     state.scan.scanHasVisibleAssets = true;
     Object.assign(state.selection, { index: assetIndex(1), indexes: new Set([assetIndex(1)]) });
-    return { directory: '/a', folders: [], assets: ['0', '1', '2'].map((name) => photo(`/a/${name}.jpg`)) };
+    return { directory: '/a', folders: [], assets: ['0', '1', '2'].map((name) => assetAt(`/a/${name}.jpg`)) };
   });
   await library.selectTreeFolder('/a');
   expect(selected()).toEqual(['2.jpg']);
@@ -105,7 +106,7 @@ test('a folder whose disk is away shows what is remembered, and a click finds it
 
 test('of the remembered files the first on screen is selected', async () => {
   const remembered = ['2020', '2024', '2022'].map((year) => ({
-    ...photo(`/a/${year}.jpg`),
+    ...assetAt(`/a/${year}.jpg`),
     modified: `${year}-01-01`,
   }));
   const { library, selected } = openLibrary([folder('/a')], { getCachedDirectoryAssets: async () => remembered });

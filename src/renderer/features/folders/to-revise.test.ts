@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import { assetIndex, pathKey } from '../../runtime/keys.ts';
-import { folder, openLibrary, photo } from './folder-library.fixture.ts';
+import { folder, openLibrary } from './folder-library.fixture.ts';
 
 const select = ({ state }: ReturnType<typeof openLibrary>, index: number) =>
   Object.assign(state.selection, { index: assetIndex(index), indexes: new Set([assetIndex(index)]) });
@@ -81,14 +82,14 @@ test('a file that is gone is shown as the library remembers it', async () => {
 test('a marked file whose disk is back is shown with everything that belongs to it', async () => {
   let isAway = true;
   const { library, mark, state } = openLibrary([], {
-    inspectAsset: async (path) => (isAway ? null : photo(path)),
+    inspectAsset: async (path) => (isAway ? null : assetAt(path)),
     getAssetState: async () => null,
   });
   mark('/a/1.jpg');
   await library.openToReviseQueue();
   isAway = false;
   await library.openToReviseQueue();
-  expect(state.assets.items).toEqual([{ ...photo('/a/1.jpg'), metadata: {}, unavailable: false }]);
+  expect(state.assets.items).toEqual([{ ...assetAt('/a/1.jpg'), metadata: {}, unavailable: false }]);
 });
 
 test('a file of the view that the other window renames stays selected', async () => {
@@ -105,7 +106,7 @@ test('a file of the view that the other window renames stays selected', async ()
 test('marks set faster than they are saved are all kept', async () => {
   const opened = openLibrary([]);
   const { find, preferences, state } = opened;
-  state.assets.items = ['/1.jpg', '/2.jpg', '/3.jpg'].map(photo);
+  state.assets.items = ['/1.jpg', '/2.jpg', '/3.jpg'].map((path) => assetAt(path));
   for (const index of [0, 1, 2]) {
     select(opened, index);
     find('.favorite').click();

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { element } from '../../runtime/elements.ts';
@@ -7,23 +8,8 @@ import { assetIndex } from '../../runtime/keys.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { createGalleryController } from './gallery-controller.ts';
 
-export function assetNamed(name: string, more: Partial<AssetRecord> = {}): AssetRecord {
-  const path = `/Photos/${name}`;
-  return {
-    id: path,
-    path,
-    name,
-    url: `file://${path}`,
-    type: name.split('.').at(-1)?.toUpperCase() ?? '',
-    size: 1000,
-    modified: '2024-05-01T10:00:00.000Z',
-    created: '2024-05-01T10:00:00.000Z',
-    isVideo: /\.(mp4|mov)$/.test(name),
-    detailsLoaded: true,
-    technical: { width: 600, height: 400 },
-    ...more,
-  };
-}
+export const assetNamed = (name: string, more: Partial<AssetRecord> = {}): AssetRecord =>
+  assetAt(`/Photos/${name}`, { technical: { width: 600, height: 400 }, ...more });
 
 /** Stands for the page's own: everything observed is on screen, and told once. */
 class EverythingVisible {

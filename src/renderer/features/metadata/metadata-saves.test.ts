@@ -7,11 +7,10 @@ import { type AssetKey, pathKey } from '../../runtime/keys.ts';
 import { createAssetChanges } from './asset-changes.ts';
 import { createAssetDetails } from './asset-details.ts';
 import { createAssetLookup } from './asset-lookup.ts';
+import { photo } from './editor.fixture.ts';
 import { createAssetSaves } from './metadata-saves.ts';
 import { createUnsavedEdits } from './unsaved-edits.ts';
 
-const photo = (name: string, metadata: AssetMetadata = {}, more: Partial<AssetRecord> = {}) =>
-  ({ id: `/p/${name}`, path: `/p/${name}`, name, metadata, detailsLoaded: true, ...more }) as AssetRecord;
 const keyOf = (name: string): AssetKey => pathKey(`/p/${name}`);
 
 /** A library that answers when told to, and remembers what it was sent. */

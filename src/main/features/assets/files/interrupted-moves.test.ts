@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { assetAt } from '../../../../shared/records/asset.fixture.ts';
 import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import { createMoveJournal } from './move-journal.ts';
 
@@ -42,8 +43,7 @@ function makeLibrary(count: number, size: number, targetDisk = tmpdir()) {
     for (const name of names) {
       const path = join(folder, name);
       writeFileSync(path, name.padEnd(size));
-      const file = { url: '', type: 'JPG', size, modified: '', created: '', isVideo: false };
-      library.saveAssetState({ id: path, path, name, metadata: { title: name }, ...file });
+      library.saveAssetState(assetAt(path, { size, metadata: { title: name } }));
     }
   });
   library.close();

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { assetAt } from '../../../../shared/records/asset.fixture.ts';
 import { type AssetFixture, createAssetFixture } from '../asset-service.fixture.ts';
 import { withoutPrivileges } from './without-privileges.fixture.ts';
 
@@ -16,8 +16,7 @@ const rename = (name: string, to: string) => fixture.assets.renameAsset(fixture.
 const renameAll = (paths: string[], prefix: string, start: number, suffix = '') =>
   fixture.assets.renameAssets(fixture.caller, paths, prefix, start, suffix);
 /** Registers a stored title without a scan. */
-const store = (path: string, title: string) =>
-  fixture.library.saveAssetState({ id: path, path, name: basename(path), metadata: { title } } as AssetRecord);
+const store = (path: string, title: string) => fixture.library.saveAssetState(assetAt(path, { metadata: { title } }));
 
 describe('one file', () => {
   test.each([
@@ -117,7 +116,6 @@ describe('a batch', () => {
 describe('a save', () => {
   test('that is being written holds a rename back, and one that comes meanwhile follows the file', async () => {
     const photo = await fixture.photo('a.jpg');
-    const asset = { id: photo, path: photo, name: 'a.jpg', size: 1, modified: '', isVideo: false } as AssetRecord;
     const written: string[] = [];
     let meanwhile: unknown[] = [];
     fixture.embedded.writeEmbeddedImageMetadata.mockImplementation(async ({ path }) => {
@@ -127,7 +125,7 @@ describe('a save', () => {
       return { size: 1, modified: '' };
     });
     const save = (title: string) =>
-      fixture.metadata.saveAssetMetadata(fixture.caller, { ...asset, metadata: { title } });
+      fixture.metadata.saveAssetMetadata(fixture.caller, assetAt(photo, { metadata: { title } }));
 
     const results = [await save('first'), ...(await Promise.all(meanwhile))];
     expect(results).toMatchObject([{ ok: true }, { ok: true }, { ok: true }]);

@@ -11,8 +11,8 @@ import { writeSvgMetadata } from './svg-metadata.ts';
 import type { WriteWithRecovery } from './write-recovery.ts';
 import { writtenTags } from './written-tags.ts';
 
-/** What a write needs of an asset record, and what it sets. */
-export type WritableAsset = Pick<AssetRecord, 'path' | 'metadata'> & Partial<Pick<AssetRecord, 'size' | 'modified'>>;
+/** What a write needs of an asset record. */
+export type WritableAsset = Pick<AssetRecord, 'path' | 'metadata'>;
 
 export interface WrittenFile {
   size: number;
@@ -22,10 +22,7 @@ export interface WrittenFile {
 }
 
 export interface EmbeddedWriter {
-  /**
-   * Writes the asset's metadata into its file, after all earlier writes of that file, and sets the record's
-   * size and time to the file's new ones.
-   */
+  /** Writes the asset's metadata into its file, after all earlier writes of that file. */
   writeEmbeddedImageMetadata(asset: WritableAsset): Promise<WrittenFile>;
 }
 
@@ -71,9 +68,7 @@ async function writeAndKeepPreviews(asset: WritableAsset, dependencies: WriterDe
   } catch (error) {
     console.warn('Unable to preserve metadata-only previews:', errorText(error));
   }
-  const state = { size: after.size, modified: after.mtime.toISOString() };
-  Object.assign(asset, state);
-  return { ...state, ...recovered };
+  return { size: after.size, modified: after.mtime.toISOString(), ...recovered };
 }
 
 /** SVG files take an element of their own, all others tags. */

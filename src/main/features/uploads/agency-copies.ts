@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
-import type { AssetMetadata, AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import * as depositphotos from '../../../shared/rules/requirements/depositphotos.ts';
 import { textOf } from '../../../shared/rules/text.ts';
@@ -9,6 +9,7 @@ import { extensionOf } from '../../platform/file-names.ts';
 import { hashFile } from '../../platform/hash-file.ts';
 import { createZipArchive } from '../../platform/zip.ts';
 import { findVectorPreviewCompanions } from '../assets/files/vector-companions.ts';
+import type { WritableAsset } from '../metadata/embedded-writer.ts';
 import { imageDimensions } from '../previews/image-dimensions.ts';
 import { inTemporaryFolder, type UploadCopy, UploadCopyError } from './upload-copy.ts';
 
@@ -16,7 +17,7 @@ const MAX_DEPOSITPHOTOS_ZIP = 50_000_000;
 const MIN_POND5_PREVIEW = 2000;
 
 interface Dependencies {
-  writeEmbeddedImageMetadata(asset: Pick<AssetRecord, 'path' | 'metadata'>): Promise<unknown>;
+  writeEmbeddedImageMetadata(asset: WritableAsset): Promise<unknown>;
   readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
 }
 

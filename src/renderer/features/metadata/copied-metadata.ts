@@ -1,4 +1,4 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
 import { itemsOf, textOf, trimmedText } from '../../../shared/rules/text.ts';
 import { ui } from '../../runtime/text.ts';
@@ -38,8 +38,9 @@ export function labelFor(fields: readonly string[]): string {
   return field && others.length === 0 ? (LABELS[field] ?? field) : ui('copied values');
 }
 
-/** Keywords stand for themselves and for the Getty keywords. */
+/** Keywords stand for themselves and for the Getty keywords, a title for itself without its editorial caption. */
 export function copiedValue({ metadata }: AssetRecord, field: string): unknown {
+  if (field === 'title') return plainTitle(metadata);
   if (field !== 'keywords') return metadata?.[field] ?? '';
   return { keywords: [...itemsOf(metadata?.keywords)], gettyKeywords: [...itemsOf(metadata?.gettyKeywords)] };
 }
@@ -70,15 +71,19 @@ export function pastePatch(asset: AssetRecord, { fields }: CopiedMetadata): Meta
     if (field === 'keywords') Object.assign(patch, structuredClone(value));
     else patch[field] = value;
   }
-  return fields.has('location') && asset.metadata?.editorial ? { ...patch, ...retitled(asset, patch) } : patch;
+  const changesTitle = fields.has('title') || (fields.has('location') && asset.metadata?.editorial);
+  return changesTitle ? { ...patch, ...retitled(asset, patch) } : patch;
 }
 
-/** An editorial title names the place. */
-function retitled(asset: AssetRecord, patch: MetadataPatch): MetadataPatch {
-  const { title, editorialPrefix: recorded } = { ...asset.metadata, ...patch };
-  const prefix = editorialPrefix(asset, patch.location);
-  const plain = stripEditorialPrefix(textOf(title), textOf(recorded));
-  return { title: addEditorialPrefixOnce(plain, prefix), editorialPrefix: prefix };
+/** An editorial title names the day and the place of its own asset. */
+function retitled(asset: AssetRecord, { title = plainTitle(asset.metadata), location }: MetadataPatch): MetadataPatch {
+  const { editorial, location: present } = asset.metadata ?? {};
+  const prefix = editorial ? editorialPrefix(asset, location ?? present) : '';
+  return { title: addEditorialPrefixOnce(title, prefix), editorialPrefix: prefix };
+}
+
+function plainTitle({ title, editorialPrefix: recorded }: AssetMetadata = {}): string {
+  return stripEditorialPrefix(textOf(title), textOf(recorded));
 }
 
 function keywordLines({ keywords, gettyKeywords }: KeywordLists): string {

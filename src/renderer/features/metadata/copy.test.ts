@@ -53,3 +53,21 @@ it('copies keywords of both kinds as two lines, and changes nothing when the use
   expect(items[1]?.metadata?.keywords).toEqual(['x']);
   expect(page.saves).toEqual([]);
 });
+
+it('pastes an editorial title without the caption of its own day and place', async () => {
+  const fair = {
+    editorial: true,
+    location: 'Lyon',
+    title: '14-07-2023 - Lyon: Fair',
+    editorialPrefix: '14-07-2023 - Lyon: ',
+  };
+  const items = [
+    photo('a.jpg', fair, { technical: { captured: '2023-07-14' } }),
+    photo('b.jpg', { title: 'Old' }),
+    photo('c.jpg', { editorial: true, location: 'Rome' }, { technical: { captured: '2024-01-02' } }),
+  ];
+  const page = openClipboard(items);
+  await page.clipboard.copy(items[0], ['title']);
+  await page.clipboard.paste(items);
+  expect(items.map(({ metadata }) => metadata?.title)).toEqual([fair.title, 'Fair', '02-01-2024 - Rome: Fair']);
+});

@@ -2,6 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import sharp from 'sharp';
+import { assetAt } from '../../src/shared/records/asset.fixture.ts';
 import type { AssetRecord, DeliveryState } from '../../src/shared/records/asset.ts';
 import type { FolderNode } from '../../src/shared/records/folder.ts';
 import { drawSamplePhotos, filmSampleVideo } from './sample-photos.ts';
@@ -33,19 +34,12 @@ async function assetRecord(file: string, index: number): Promise<AssetRecord> {
   const isVideo = extname(file) === '.mp4';
   const size = isVideo ? { width: 960, height: 540 } : await sharp(file).metadata();
   const name = basename(file);
-  const path = `/Photos/2024/October submission/${name}`;
   const day = new Date(Date.UTC(2024, 8, 28 - index, 16, 20)).toISOString();
-  return {
-    id: path,
-    name,
-    path,
+  return assetAt(`/Photos/2024/October submission/${name}`, {
     url: pathToFileURL(file).href,
-    type: extname(name).slice(1).toUpperCase(),
     size: statSync(file).size * 40,
     modified: day,
     created: day,
-    isVideo,
-    detailsLoaded: true,
     metadata: {
       title: `Evening light over ${name.split('_')[0]} and the open land behind it`,
       description: 'Low sun above quiet country in late summer',
@@ -63,7 +57,7 @@ async function assetRecord(file: string, index: number): Promise<AssetRecord> {
       ...(isVideo && { duration: 3, frameRate: 25, codec: 'h264', hasAudio: true, audioSilent: false }),
     },
     delivery: deliveryState(index),
-  };
+  });
 }
 
 function deliveryState(index: number): DeliveryState {

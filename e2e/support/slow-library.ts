@@ -1,8 +1,8 @@
+import { assetAt } from '../../src/shared/records/asset.fixture.ts';
 import type { AssetMetadata, AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
 import type { Answers } from './stage.ts';
 
 const FOLDER = '/Photos/2024/Typing';
-const DATES = { modified: '2024-09-01T10:00:00Z', created: '2024-09-01T10:00:00Z' };
 
 interface SlowLibrary {
   folder: string;
@@ -17,20 +17,9 @@ export function slowLibrary(photos: number, announce: (update: MetadataUpdate) =
   const bare = new Map<string, AssetRecord>();
   let revision = 0;
   for (let place = 0; place < photos; place += 1) {
-    const name = `photo_${String(place).padStart(2, '0')}.jpg`;
-    const path = `${FOLDER}/${name}`;
+    const path = `${FOLDER}/photo_${String(place).padStart(2, '0')}.jpg`;
     stored.set(path, { title: `Old ${place}`, location: `Place ${place}`, keywords: [`old ${place}`] });
-    bare.set(path, {
-      id: path,
-      path,
-      name,
-      url: '',
-      type: 'JPG',
-      size: 1,
-      ...DATES,
-      isVideo: false,
-      detailsLoaded: false,
-    });
+    bare.set(path, assetAt(path, { url: '', detailsLoaded: false }));
   }
   const answers: Answers = {
     loadDirectory: (directory) => ({ directory, folders: [], assets: [...bare.values()] }),

@@ -69,12 +69,17 @@ test('the write is tried once more, never twice, and other failures pass unchang
 test('what this very write left when ExifTool was killed goes without a question', async () => {
   const { source, temporary, write } = interruptedWrite('killed.jpg');
   rmSync(temporary);
-  write.mockImplementationOnce(async () => {
+  const killed = async () => {
     writeFileSync(temporary, 'half a photo');
-    throw new Error(`Temporary file already exists: ${temporary}`);
-  });
+    throw Object.assign(new Error('ExifTool ended.'), { code: 'EINTR' });
+  };
   const confirmRecovery = vi.fn(async () => true);
-  expect(await createExiftoolRecovery({ confirmRecovery })(source, write)).toEqual({ result: 'written' });
+  const recover = createExiftoolRecovery({ confirmRecovery });
+  write.mockImplementationOnce(killed).mockImplementationOnce(killed);
+  await expect(recover(source, write)).rejects.toThrow('ExifTool ended.');
+  expect(existsSync(temporary)).toBe(false);
+  write.mockImplementationOnce(killed);
+  expect(await recover(source, write)).toEqual({ result: 'written' });
   expect([confirmRecovery.mock.calls.length, existsSync(temporary)]).toEqual([0, false]);
 });
 

@@ -47,13 +47,19 @@ export function createExiftoolRecovery(dependencies: RecoveryDependencies): Writ
       const isRefused = refusesBecauseOf(error, temporary);
       if (wasFree && (isRefused || errorCode(error) === 'EINTR')) {
         await discardInterruptedWrite(source);
-        return { result: await write() };
+        return { result: await write().catch((again) => failWithoutLeftover(source, again)) };
       }
       if (!isRefused) throw error;
     }
     const recoveredTempPath = await setAside(source, temporary, dependencies);
     return { result: await write(), recoveredTempPath };
   };
+}
+
+/** The file may have another name by its next write, which would not find what this one has left. */
+async function failWithoutLeftover(source: string, error: unknown): Promise<never> {
+  await discardInterruptedWrite(source);
+  throw error;
 }
 
 function refusesBecauseOf(error: unknown, temporary: string): boolean {

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
+import { sampleLibrary } from './support/sample-library.ts';
 import { openStage, type Stage, type StageOptions } from './support/stage.ts';
 
 let stage: Stage;
@@ -190,4 +191,30 @@ test('who hears the page instead of seeing it knows what is selected, renames, a
   await press(page, 'Shift+ArrowRight');
   expect(await page.locator('#asset-grid').getByRole('button', { pressed: true }).count()).toBe(2);
   expect(await page.getByRole('textbox', { name: 'Location', exact: true }).count()).toBe(1);
+});
+
+test('photos renamed one after the other while their folder is read again are not shown twice', async () => {
+  const { assets, folder } = await sampleLibrary();
+  let readings = 0;
+  const { page, tell, calls } = await open({
+    answers: {
+      loadDirectory: (directory) => (readings++ ? new Promise(() => {}) : { directory, folders: [], assets }),
+      renameAsset: (from, stem) => ({ ok: true, renamed: [{ from, to: `${folder.path}/${stem}.jpg` }] }),
+    },
+  });
+  for (const name of ['one.jpg', 'two.jpg']) {
+    const card = page.locator('.asset-card:not([data-asset-name="one.jpg"])').nth(3);
+    const formerName = await card.getAttribute('data-asset-name');
+    const renamed = assets.find((asset) => asset.name === formerName);
+    await card.click();
+    await page.keyboard.press('F2');
+    await page.getByLabel('Filename without extension').fill(name.slice(0, 3));
+    await page.keyboard.press('Enter');
+    const path = `${folder.path}/${name}`;
+    Object.assign(renamed ?? {}, { name, path, id: path });
+    await expect.poll(() => readings).toBe(name === 'one.jpg' ? 2 : 3);
+    const requestId = String(calls('loadDirectory').at(-1)?.[1]);
+    await tell('onScanAssets', { directory: folder.path, requestId, assets });
+  }
+  await expect.poll(() => page.locator('.asset-card').count()).toBe(assets.length);
 });

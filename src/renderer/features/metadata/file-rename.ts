@@ -49,6 +49,8 @@ export function createFileRename(
     const name = lastSegment(to);
     const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
     if (asset) Object.assign(asset, { path: to, id: to, name, url });
+    // Whoever remembers the places of this list's paths has to find them anew.
+    state.assets.items = [...state.assets.items];
     rekey(pathKey(from), pathKey(to));
   }
 

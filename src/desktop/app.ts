@@ -105,6 +105,9 @@ export function createApp(options: AppOptions, dependencies: AppDependencies): S
     whenReady: async () => {
       await browser();
     },
+    // On macOS the dock shows the browser: showing a window brings it forward, and its icon is not ours to set.
+    focus: () => {},
+    setDockIcon: () => {},
     quit,
   };
 }

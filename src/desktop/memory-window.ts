@@ -8,6 +8,7 @@ export interface MemoryWindow extends DesktopWindow {
   /** What the program told the page, in order. */
   readonly sent: { name: string; args: unknown[] }[];
   readonly title: string;
+  readonly isFocused: boolean;
   readonly rules: NavigationRules | null;
   /** The page went to another address and has loaded. */
   setUrl(url: string): void;
@@ -49,6 +50,9 @@ export function createMemoryWindow(id: number, options: WindowOptions, focus: { 
     isFerlaneWorker: options.isFerlaneWorker ?? false,
     get title() {
       return state.title;
+    },
+    get isFocused() {
+      return focus.window === id;
     },
     get rules() {
       return state.rules;

@@ -207,6 +207,8 @@ function createMemoryApp(
     requestSingleInstanceLock: () => control.firstInstance,
     whenReady: async () => {},
     on: events.on,
+    focus: () => {},
+    setDockIcon: () => {},
     quit: () => {
       let cancelled = false;
       events.fire('before-quit', { cancel: () => (cancelled = true) });

@@ -52,6 +52,9 @@ export interface DesktopApp {
   /** Starts the browser on first call; nothing before it opens a window. */
   whenReady(): Promise<void>;
   on<Name extends keyof AppEvents>(name: Name, listener: AppEvents[Name]): () => void;
+  /** Brings the program in front of others (macOS). */
+  focus(): void;
+  setDockIcon(file: string): void;
   quit(): void;
 }
 

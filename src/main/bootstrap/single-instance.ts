@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import type { DesktopApp, DesktopWindow } from '../../desktop/types.ts';
 
 interface Dependencies {
-  app: Pick<DesktopApp, 'requestSingleInstanceLock' | 'on' | 'quit'>;
+  app: Pick<DesktopApp, 'requestSingleInstanceLock' | 'on' | 'quit' | 'focus'>;
   isShuttingDown(): boolean;
   /** The program's own windows. */
   getWindows(): DesktopWindow[];
@@ -30,6 +30,7 @@ export function claimSingleInstance(dependencies: Dependencies): { primary: bool
     if (!window) return activate();
     if (window.isMinimized()) window.restore();
     if (!window.isVisible()) window.show();
+    app.focus();
     window.focus();
   };
   /** Quitting may take a while, when many files are still to be written. */

@@ -29,6 +29,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   if (isShuttingDown()) return;
   const adobePasswords = ['adobe-stock-browser-credentials.enc'];
   deleteObsolete(userData, adobePasswords, 'Could not remove obsolete Adobe browser password file:');
+  if (process.platform === 'darwin') app.setDockIcon(join(app.appRoot(), 'Icons/ferlane.png'));
 
   const library = openLibrary(services.databasePath);
   services.setDatabase(library);

@@ -57,7 +57,9 @@ export interface AgencyRuleOperations {
   agencyId(name: string): string;
   isCustomAgency(name: string): boolean;
   customAgencyStatus(name: string, status: DeliveryStatus): DeliveryStatus;
-  /** The message of the agency's filename rule, with "Metadata" stored; empty when the name is fine. */
+  /** The message of the agency's filename rule; empty when the name is fine. */
+  filenameRuleIssue(sourcePath: string, agencyName: string): string;
+  /** The same, and stores "Metadata" when the name is not fine. */
   enforceFilenameRuleStatus(sourcePath: string, agencyName: string): string;
   /** Null or empty when that agency takes the file. */
   mediaEligibilityIssue(
@@ -142,6 +144,7 @@ export interface FingerprintOperations {
   saveFingerprint(sourcePath: string, fingerprint: string, version?: number, isSettled?: boolean): boolean;
   /** Whether different content now lies at a stored path. */
   isAssetReplacement(asset: AssetRecord, fingerprint: string, version?: number): boolean;
+  removePathAlias(aliasPath: string): boolean;
   markFingerprintPairDistinct(pathA: string, pathB: string, fingerprint: string): void;
   isFingerprintPairDistinct(pathA: string, pathB: string, fingerprint: string): boolean;
   /** Gives the record of `existingPath` the path of the scanned asset; false when nothing was done. */
@@ -176,6 +179,19 @@ export interface InsightsOperations {
     onlineAt?: string | null,
     submittedAt?: string | null,
   ): DeliveryStatus | null;
+  addAgencyStatusFromInsights(
+    sourcePath: string,
+    agencyName: string,
+    status: string,
+    onlineAt?: string | null,
+    submittedAt?: string | null,
+  ): DeliveryStatus | null;
+  promotePendingAgencyStatus(
+    sourcePath: string,
+    agencyName: string,
+    onlineAt?: string | null,
+    submittedAt?: string | null,
+  ): boolean;
 }
 
 export type FolderCollection = 'added' | 'favorite' | 'working';

@@ -3,6 +3,12 @@ import { textOf } from '../../shared/rules/text.ts';
 
 type Named = Pick<AssetRecord, 'name' | 'path'>;
 
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+export function escapeHtml(value: unknown): string {
+  return String(value ?? '').replace(/[&<>"']/g, (sign) => ENTITIES[sign] ?? sign);
+}
+
 /** Megabytes, rounded up to two decimals. */
 export function readableSize(bytes: unknown): string {
   const size = Number(bytes) || 0;

@@ -1,4 +1,5 @@
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
+import type { AgencyInclusion } from '../../shared/records/agency.ts';
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
@@ -48,6 +49,9 @@ export type ActionRegistry = WorkspaceActions & {
  * `declare module '<path>/runtime/context.ts' { interface WorkspaceExtensions { name?: … } }`
  */
 export interface WorkspaceExtensions {
+  ferlaneAgencyInclusion?: AgencyInclusion;
+  /** Shows a short message. */
+  ferlaneNotify?: Toasts['showMoveToast'];
   /** The text in the page's language. */
   translateText?: (text: string) => string;
   /** Asks with "Continue" and "Cancel". */
@@ -68,6 +72,10 @@ export interface WorkspaceBindings
       | 'changeAssets'
       | 'loadAssetDetails'
       | 'confirmUploadedStatusReset'
+      | 'editorialPrefix'
+      | 'editorialPrefixForTitle'
+      | 'stripEditorialPrefix'
+      | 'addEditorialPrefixOnce'
       | 'renderKeywords'
     >,
     Pick<
@@ -79,15 +87,21 @@ export interface WorkspaceBindings
   grid: HTMLElement;
   /** The gallery's scrolling region. */
   workspace: HTMLElement;
+  escapeHtml(value: unknown): string;
+  readableSize(bytes: unknown): string;
   /** Shared and changed in place. */
   agencyNames: string[];
+  agencyInclusion: AgencyInclusion;
   /** This window is the detached inspector. */
   inspectorPopout: boolean;
+  inspectorLayoutReady: boolean;
   markInspectorReadyWhenInitialized(): void;
   /** The full-width pages by name; features add theirs. */
   appPages: AppPages;
   themeSelect: HTMLSelectElement;
   languageSelect: HTMLSelectElement;
+  filterMenu: HTMLElement | null;
+  filterButton: HTMLButtonElement | null;
   /** Answered as "no" and "none" until the agency panel is built. */
   assetCanUploadToAgency(asset: AssetRecord, agency: string): boolean;
   getSelectedUploadTargets(asset: AssetRecord): string[];

@@ -23,6 +23,10 @@ export function createLiveParts<All extends object>(): LiveParts<All> {
       if (!part) throw new Error(`The page has no part yet that offers ${String(name)}`);
       return Reflect.get(part, name);
     },
+    set(_, name, value) {
+      const part = partWith(name);
+      return part !== undefined && Reflect.set(part, name, value);
+    },
     has: (_, name) => partWith(name) !== undefined,
   });
   return {

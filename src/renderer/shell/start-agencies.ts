@@ -9,12 +9,19 @@ export function startAgencies(context: WorkspaceContext) {
   const { delivery, workspace } = context.state;
   const agencyNames = restoreAgencyNames();
   delivery.agencyInclusion = restoreAgencyInclusion(agencyNames);
+  context.extensions.ferlaneAgencyInclusion = delivery.agencyInclusion;
   const rules = createDeliveryRules(context, agencyNames);
   workspace.filterMetadata = new Set(rules.agencyDeliveryStatuses);
   workspace.filterAgencies = new Set(agencyNames);
   return {
     ...rules,
     agencyNames,
+    get agencyInclusion() {
+      return delivery.agencyInclusion;
+    },
+    set agencyInclusion(inclusion) {
+      delivery.agencyInclusion = inclusion;
+    },
     renderAgencyRibbon: (asset: AssetRecord) => renderAgencyRibbon(asset, { ...rules, agencyNames }),
     // Nothing can be chosen for upload until there is an agency panel.
     assetCanUploadToAgency: () => false,

@@ -42,6 +42,8 @@ function setUp(answers: Partial<Record<keyof WorkspaceApi, () => unknown>> = {},
     inspectorPopout,
     markInspectorReadyWhenInitialized: () => void log.push('report ready'),
     renderFolderTree: () => void log.push('tree'),
+    findSubfolder: (folders: FolderNode[], path: string) =>
+      folders.flatMap(({ children = [] }) => children).find((folder) => folder.path === path) ?? null,
     applyDirectory: async () => log.push('apply') > 0,
     endFolderLoading: () => void log.push('end loading'),
   };

@@ -1,6 +1,6 @@
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
 import type { FolderNode } from '../../shared/records/folder.ts';
-import { expandDownTo, findFolder } from '../features/folders/folder-search.ts';
+import { expandDownTo } from '../features/folders/folder-search.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { pathKey } from '../runtime/keys.ts';
@@ -8,7 +8,7 @@ import { pathKey } from '../runtime/keys.ts';
 interface StartupDependencies
   extends Pick<
     FolderLibrary,
-    'renderFolderTree' | 'startScanRequest' | 'readFolder' | 'applyDirectory' | 'endFolderLoading'
+    'renderFolderTree' | 'findSubfolder' | 'startScanRequest' | 'readFolder' | 'applyDirectory' | 'endFolderLoading'
   > {
   inspectorPopout: boolean;
   markInspectorReadyWhenInitialized(): void;
@@ -43,7 +43,7 @@ async function restore(context: WorkspaceContext, deps: StartupDependencies): Pr
 
   let isShown = false;
   if (lastFolder && !deps.inspectorPopout) {
-    if (!findFolder(workspace.addedFolders, lastFolder)) {
+    if (!isInLibrary(lastFolder, workspace.addedFolders, deps)) {
       await api.setLastOpenedFolder(null);
       await availability;
       return deps.renderFolderTree();
@@ -99,6 +99,10 @@ async function readOr<Value, Otherwise>(
 
 const listOf = (folders: FolderNode[] | null): FolderNode[] => (Array.isArray(folders) ? folders : []);
 
+function isInLibrary(path: string, roots: FolderNode[], deps: StartupDependencies): boolean {
+  return roots.some((root) => root.path === path) || deps.findSubfolder(roots, path) !== null;
+}
+
 async function checkFolders({ api, state }: WorkspaceContext, deps: StartupDependencies): Promise<void> {
   const { workspace } = state;
   const folders = [...workspace.favoriteFolders, ...workspace.addedFolders, ...workspace.workingFolders];
@@ -133,7 +137,7 @@ async function scanLastFolder(
 
   await deps.applyDirectory(result);
   if (isSuperseded()) return 'superseded';
-  if (findFolder(workspace.addedFolders, folder)) {
+  if (isInLibrary(folder, workspace.addedFolders, deps)) {
     workspace.addedFolders = await api.setAddedFolders(workspace.addedFolders);
   }
   return 'shown';

@@ -10,6 +10,7 @@ import { createMetadataController } from '../features/metadata/metadata-controll
 import { createAssetInput } from '../features/selection/asset-input.ts';
 import { createSelectionController } from '../features/selection/selection-controller.ts';
 import { createLayoutPreferences } from '../features/settings/layout-preferences.ts';
+import { escapeHtml, readableSize } from '../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { createToasts } from '../runtime/toasts.ts';
 import { defineActions } from './define-actions.ts';
@@ -31,8 +32,9 @@ export function initialize(context: WorkspaceContext): void {
   const { live, add } = createLiveParts<ShellParts>();
   context.bindings = live;
   const page = add(findPageElements());
-  add(createToasts());
-  add({ thumbnailQueue: [], checkFolderStatuses: () => {} });
+  const toasts = add(createToasts());
+  context.extensions.ferlaneNotify = toasts.showMoveToast;
+  add({ escapeHtml, readableSize, thumbnailQueue: [], checkFolderStatuses: () => {} });
   add(startWindowMode(context));
   add(startAgencies(context));
 

@@ -23,6 +23,7 @@ export function createRendererState(): WorkspaceState {
       // Both are filled by the shell, which knows the statuses and the agencies.
       filterMetadata: new Set(),
       filterAgencies: new Set(),
+      folderCountRequest: 0,
       draggedAssetPaths: [],
       toRevisePaths: new Set(),
       toReviseUnread: false,
@@ -50,6 +51,8 @@ export function createRendererState(): WorkspaceState {
     },
     paging: {
       visibleLimit: 0,
+      showMoreObserver: null,
+      showMoreTimer: null,
       showMoreLoading: false,
       showMoreWaitingForScan: false,
     },
@@ -67,5 +70,6 @@ export function createRendererState(): WorkspaceState {
       ribbonLayoutButton: null,
       ribbonLayoutModes: [],
     },
+    move: { pendingMove: null },
   };
 }

@@ -36,6 +36,7 @@ export interface WorkspaceState {
     filterColorGroups: Set<string> | null;
     filterMetadata: Set<DeliveryStatus>;
     filterAgencies: Set<string>;
+    folderCountRequest: number;
     draggedAssetPaths: string[];
     toRevisePaths: Set<AssetKey>;
     /** The stored "To revise" list could not be read: read it again and merge before it is saved. */
@@ -77,6 +78,8 @@ export interface WorkspaceState {
   };
   paging: {
     visibleLimit: number;
+    showMoreObserver: IntersectionObserver | null;
+    showMoreTimer: ReturnType<typeof setTimeout> | null;
     showMoreLoading: boolean;
     showMoreWaitingForScan: boolean;
   };
@@ -93,6 +96,9 @@ export interface WorkspaceState {
     selectionCount: HTMLElement | null;
     ribbonLayoutButton: HTMLButtonElement | null;
     ribbonLayoutModes: string[];
+  };
+  move: {
+    pendingMove: { paths: string[]; destination: string } | null;
   };
 }
 

@@ -26,6 +26,7 @@ export interface MetadataSaveResult {
   databaseSaved?: boolean;
   /** Whether the tags were written into the file; absent after a failure. */
   embeddedMetadata?: boolean;
+  companionMetadataWritten?: number;
   size?: number;
   modified?: string;
   /** Where an earlier write's leftover was preserved. */

@@ -43,8 +43,8 @@ export function createAssetStore({ db, statements }: LibraryContext) {
       return statements.getAssetById.get(path) ? `${path}#${randomUUID()}` : path;
     },
 
-    removeAlias(path: string): void {
-      removeAlias.run(path);
+    removeAlias(path: string): boolean {
+      return removeAlias.run(path).changes > 0;
     },
 
     /** Makes or changes a record. A path that has a record of its own stands for no other any more. */

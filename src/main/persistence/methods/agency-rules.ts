@@ -62,6 +62,7 @@ export function createAgencyRules(
     agencyId,
     isCustomAgency: (name) => isCustomAgency(name, agencyNames),
     customAgencyStatus: (name, status) => customAgencyStatus(name, status, agencyNames),
+    filenameRuleIssue,
 
     enforceFilenameRuleStatus(sourcePath, agencyName) {
       const issue = filenameRuleIssue(sourcePath, agencyName);

@@ -75,6 +75,8 @@ export function createFingerprints(
       return stored.version === version && Boolean(fingerprint) && stored.fingerprint !== fingerprint;
     },
 
+    removePathAlias: store.removeAlias,
+
     markFingerprintPairDistinct(pathA, pathB, fingerprint) {
       insertExclusion.run(...ordered(pathA, pathB), fingerprint, new Date().toISOString());
     },

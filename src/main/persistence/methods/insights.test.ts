@@ -56,4 +56,6 @@ it('lists what is on its way, or every asset', () => {
     ['Boat.jpg', []],
     ['harbour.jpg', ['In queue', 'Online']],
   ]);
+  expect(test.library.promotePendingAgencyStatus(path, agency, '2026-05-02')).toBe(true);
+  expect(test.library.promotePendingAgencyStatus(path, agency)).toBe(false);
 });

@@ -13,14 +13,6 @@ interface DeliveryRow {
   media_kind: AssetRow['media_kind'];
 }
 
-interface NewDelivery {
-  path: string;
-  agency: string;
-  status: string;
-  online_at: string | null;
-  submitted_at: string | null;
-}
-
 type ListedRow = Pick<
   AssetRow,
   | 'source_path'
@@ -59,11 +51,16 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
     UPDATE asset_agency_metadata SET delivery_status = @delivery_status,
       online_at = COALESCE(@online_at, online_at), morvessa_uploaded_at = COALESCE(@submitted_at, morvessa_uploaded_at)
     WHERE asset_id = @asset_id AND agency_id = @agency_id`);
-  const insert = db.prepare<NewDelivery>(`
+  const insert = db.prepare<Record<'path' | 'agency' | 'status' | 'online_at' | 'submitted_at', string | null>>(`
     INSERT INTO asset_agency_metadata (asset_id, agency_id, delivery_status, online_at, morvessa_uploaded_at)
     SELECT assets.id, agencies.id, @status, @online_at, @submitted_at FROM assets, agencies
     WHERE source_path = @path AND agencies.name = @agency
     ON CONFLICT DO NOTHING`);
+  const promote = db.prepare<[onlineAt: string | null, submittedAt: string | null, path: string, agency: string]>(`
+    UPDATE asset_agency_metadata SET delivery_status = 'Online', online_at = COALESCE(?, online_at),
+      morvessa_uploaded_at = COALESCE(?, morvessa_uploaded_at)
+    WHERE asset_id = (SELECT id FROM assets WHERE source_path = ?)
+      AND agency_id = (SELECT id FROM agencies WHERE name = ?) AND ${PENDING}`);
 
   /** The status of a file that the agency no longer has. */
   const statusOfGone = (sourcePath: string, agencyName: string, delivery: DeliveryRow): DeliveryStatus => {
@@ -73,10 +70,16 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
     return shown && OPEN.has(shown) ? shown : 'To upload';
   };
 
-  const addStatus = (delivery: NewDelivery): DeliveryStatus | null => {
-    const { status } = delivery;
+  const addAgencyStatusFromInsights: InsightsOperations['addAgencyStatusFromInsights'] = (
+    path,
+    agency,
+    status,
+    onlineAt = null,
+    submittedAt = null,
+  ) => {
     if (!REPORTED.has(status)) return null;
-    const { changes } = insert.run({ ...delivery, online_at: status === 'Online' ? delivery.online_at : null });
+    const online_at = status === 'Online' ? onlineAt : null;
+    const { changes } = insert.run({ path, agency, status, online_at, submitted_at: submittedAt });
     return changes > 0 ? (status as DeliveryStatus) : null;
   };
 
@@ -90,8 +93,7 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
     syncAgencyStatusFromInsights: (path, agency, reported, onlineAt = null, submittedAt = null) =>
       inOneCommit(db, () => {
         const delivery = findDelivery.get(path, agency);
-        if (!delivery)
-          return addStatus({ path, agency, status: reported, online_at: onlineAt, submitted_at: submittedAt });
+        if (!delivery) return addAgencyStatusFromInsights(path, agency, reported, onlineAt, submittedAt);
         const isGone = reported === 'Gone';
         if (isGone && delivery.delivery_status === 'Online') return null;
         const status = isGone ? statusOfGone(path, agency, delivery) : reported;
@@ -105,6 +107,11 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
         const clearedOnlineTime = isGone && delivery.online_at !== null;
         return status === delivery.delivery_status && !clearedOnlineTime ? null : (status as DeliveryStatus);
       }),
+
+    addAgencyStatusFromInsights,
+
+    promotePendingAgencyStatus: (path, agency, onlineAt = null, submittedAt = null) =>
+      promote.run(onlineAt, submittedAt, path, agency).changes > 0,
   };
 }
 

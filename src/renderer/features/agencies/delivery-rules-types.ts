@@ -4,6 +4,7 @@ import type { AssetRecord, DeliveryState, DeliveryStatus } from '../../../shared
 export interface DeliveryRules {
   /** Every status that selects and filters offer, in order. */
   agencyDeliveryStatuses: readonly DeliveryStatus[];
+  deliveryKey(asset: AssetRecord): string;
   gettyLocationMissing(asset: AssetRecord, agency: string): boolean;
   agencyMetadataReady(asset: AssetRecord, agency: string, generallyReady?: boolean): boolean;
   isUncheckedCustomAgency(agency: string): boolean;

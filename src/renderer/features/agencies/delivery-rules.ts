@@ -111,6 +111,7 @@ export function createDeliveryRules(context: WorkspaceContext, agencyNames: read
 
   return {
     agencyDeliveryStatuses,
+    deliveryKey: assetKey,
     gettyLocationMissing: (asset, agency) =>
       agency === 'Getty Images / iStock' && !countryFromLocation(asset.metadata?.location),
     agencyMetadataReady,

@@ -1,31 +1,30 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
 import type { FolderParts } from './dependencies.ts';
-import { allFolders } from './folder-search.ts';
 
 /** Asks how many media files lie in the folders whose number is not known yet. */
 export function createFolderCounts(
   { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
   deps: { folderTree: HTMLElement | null },
+  library: Pick<FolderParts, 'allAddedFolders'>,
 ): Pick<FolderParts, 'ensureFolderAssetCounts' | 'forgetCounts'> {
   const { workspace } = state;
-  let newestRequest = 0;
-  /** What it still has to answer. */
+  /** What the newest request still has to answer. */
   let asked = new Set<string>();
 
   async function count(directories: string[]): Promise<void> {
-    newestRequest += 1;
-    const request = newestRequest;
+    workspace.folderCountRequest += 1;
+    const request = workspace.folderCountRequest;
     asked = new Set(directories);
     try {
       const answers = await api.countFolderAssets(directories.map((path) => ({ name: '', path })));
-      if (request !== newestRequest) return;
+      if (request !== workspace.folderCountRequest) return;
       for (const answer of answers) if (answer) workspace.folderAssetCounts.set(answer.path, answer.count);
       writeCounts();
     } catch (error) {
       console.warn('Unable to count folder assets', error);
     }
-    if (request === newestRequest) asked.clear();
+    if (request === workspace.folderCountRequest) asked.clear();
   }
 
   function writeCounts(): void {
@@ -39,7 +38,8 @@ export function createFolderCounts(
   return {
     ensureFolderAssetCounts() {
       const { folderAssetCounts, folderScansPending } = workspace;
-      const missing = allFolders(workspace.addedFolders)
+      const missing = library
+        .allAddedFolders()
         .map(({ path }) => path)
         .filter((path) => !folderAssetCounts.has(path) && !folderScansPending.has(path));
       // The tree is drawn often: a request that is under way need not start over.
@@ -47,7 +47,7 @@ export function createFolderCounts(
     },
     forgetCounts() {
       // An answer that is still on its way counted before the change.
-      newestRequest += 1;
+      workspace.folderCountRequest += 1;
       workspace.folderAssetCounts.clear();
       asked.clear();
     },

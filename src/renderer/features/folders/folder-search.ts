@@ -23,6 +23,10 @@ export function findFolderList(
   return null;
 }
 
+export function findSubfolder(folders: FolderNode[], directory: string): FolderNode | null {
+  return findFolderList(folders, directory)?.folder ?? null;
+}
+
 /** A folder may stand in the library by itself and below another one too: then it is meant by itself. */
 export function findPlace(roots: FolderNode[], directory: string): FolderPlace | null {
   return placeAmong(roots, directory, null) ?? findFolderList(roots, directory);

@@ -4,6 +4,8 @@ import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { createEditingQueue } from './editing-queue.ts';
 import { createFolderAvailability } from './folder-availability.ts';
 import { createFolderCounts } from './folder-counts.ts';
+import { isSameOrInside } from './folder-paths.ts';
+import { allFolders, findFolderList, findSubfolder } from './folder-search.ts';
 import { createFolderStore } from './folder-store.ts';
 import { createFolderTitles } from './folder-titles.ts';
 import { createFolderTree } from './folder-tree.ts';
@@ -17,13 +19,19 @@ import type { FolderLibrary } from './types.ts';
 
 /** The sidebar's folders, and everything that opens one. Making it changes nothing. */
 export function createFoldersController(context: WorkspaceContext, deps: FoldersDependencies): FolderLibrary {
+  const { workspace } = context.state;
   // The parts call each other through this record, which is complete before any of them runs.
   const library = {} as FolderParts;
   return Object.assign(library, {
+    findFolderList: (...[folders, directory]: Parameters<FolderLibrary['findFolderList']>) =>
+      findFolderList(folders, directory),
+    findSubfolder,
+    isSameOrInside,
+    allAddedFolders: () => allFolders(workspace.addedFolders),
     ...createScanRequests(context, deps),
     ...createFolderStore(context, deps),
     ...createFolderTitles(context, deps),
-    ...createFolderCounts(context, deps),
+    ...createFolderCounts(context, deps, library),
     ...createFolderAvailability(context, library),
     ...createFolderTree(context, deps, library),
     ...createEditingQueue(context, deps, library),

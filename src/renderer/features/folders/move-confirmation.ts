@@ -6,30 +6,28 @@ import { ui } from '../../runtime/text.ts';
 import { countHidden } from '../../state/selected-assets.ts';
 import type { GalleryController } from '../gallery/types.ts';
 import { lastSegment } from './folder-paths.ts';
-import { findFolder } from './folder-search.ts';
 import { createMoveDialog } from './move-dialog.ts';
 import type { FolderLibrary, MoveConfirmation } from './types.ts';
 
 /** Moves assets to another folder after asking. */
 export function createMoveConfirmation(
   { api, state }: WorkspaceContext,
-  deps: Pick<FolderLibrary, 'refreshAfterAssetMove'> &
+  deps: Pick<FolderLibrary, 'findSubfolder' | 'refreshAfterAssetMove'> &
     Pick<GalleryController, 'getVisibleAssets'> &
     Pick<Toasts, 'showMoveToast'>,
 ): MoveConfirmation {
-  const { assets, workspace } = state;
-  let pending: { paths: string[]; destination: string } | null = null;
+  const { assets, move, workspace } = state;
   const dialog = createMoveDialog({
     confirm: () => void moveAssets(),
     close: () => {
-      pending = null;
+      move.pendingMove = null;
     },
   });
 
   function openMoveConfirmation(dragged: string[], destination: string): void {
     const paths = [...new Set(dragged)];
     if (paths.length === 0) return;
-    pending = { paths, destination };
+    move.pendingMove = { paths, destination };
     const names = new Map(assets.items.map(({ path, name }) => [path, name]));
     const moving = new Set(paths);
     dialog.ask({
@@ -43,12 +41,13 @@ export function createMoveConfirmation(
     });
   }
 
-  const knownName = (directory: string) => findFolder(workspace.addedFolders, directory)?.name;
+  const knownName = (directory: string) => deps.findSubfolder(workspace.addedFolders, directory)?.name;
 
   async function moveAssets(): Promise<void> {
-    if (!pending) return;
+    const { pendingMove } = move;
+    if (!pendingMove) return;
     dialog.setBusy(true);
-    const { paths, destination } = pending;
+    const { paths, destination } = pendingMove;
     const answer = await api.moveAssets(paths, destination).catch(failedMove);
     if (answer.ok) {
       dialog.close();

@@ -26,6 +26,13 @@ export interface FolderLibrary {
   removeFolderFromLibrary(directory: string, parentPath?: string): Promise<void>;
   refreshAfterAssetMove(moved: FileMove[]): Promise<void>;
   ensureFolderAssetCounts(): void;
+  findSubfolder(folders: FolderNode[], directory: string): FolderNode | null;
+  findFolderList(
+    folders: FolderNode[],
+    directory: string,
+  ): { list: FolderNode[]; index: number; folder: FolderNode; parent: FolderNode | null } | null;
+  isSameOrInside(path: string, directory: string): boolean;
+  allAddedFolders(): FolderNode[];
   renderFavoritesBase(): void;
   setFolderFavorite(folder: FolderNode): void;
   /** Never rejects; the next save carries what a failed one lost. */

@@ -4,7 +4,7 @@ import { imageUrl } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryDependencies } from './dependencies.ts';
-import { markImagePreviewUnavailable, type PreviewImages, previewTierFor } from './preview-images.ts';
+import type { PreviewImages } from './preview-images.ts';
 import { createThumbnailLoader, type ThumbnailLoader } from './thumbnail-loader.ts';
 
 const UPGRADE_DELAY_MS = 180;
@@ -17,7 +17,7 @@ export type CardThumbnails = ReturnType<typeof createCardThumbnails>;
 export function createCardThumbnails(
   { api, state, actions }: WorkspaceContext,
   deps: Pick<GalleryDependencies, '$' | 'grid' | 'assetWorkspace' | 'thumbnailQueue'>,
-  images: Pick<PreviewImages, 'loadDisplayImage'>,
+  images: Pick<PreviewImages, 'previewTierFor' | 'markImagePreviewUnavailable' | 'loadDisplayImage'>,
 ) {
   let loader: ThumbnailLoader | null = null;
   let nearby: IntersectionObserver | null = null;
@@ -42,7 +42,7 @@ export function createCardThumbnails(
       getViewport: () => assetWorkspace.getBoundingClientRect(),
       getScrollTop: () => assetWorkspace.scrollTop,
       pixelsFor: wantedTier,
-      unavailable: markImagePreviewUnavailable,
+      unavailable: images.markImagePreviewUnavailable,
       requestFrame: afterNextFrame,
     });
     listenToPictures(started);
@@ -55,7 +55,7 @@ export function createCardThumbnails(
   function wantedTier(_: HTMLImageElement, card: HTMLElement): number {
     const box = card.querySelector<HTMLElement>('.asset-media') ?? card;
     const given = Math.max(Number.parseFloat(card.style.width) || 0, Number.parseFloat(box.style.height) || 0);
-    return previewTierFor(given || Math.max(box.offsetWidth, box.offsetHeight));
+    return images.previewTierFor(given || Math.max(box.offsetWidth, box.offsetHeight));
   }
 
   function requestCardThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void {
@@ -171,6 +171,7 @@ export function createCardThumbnails(
   }
 
   return {
+    requestCardThumbnail,
     prioritizeThumbnailQueue: () => scheduler().prioritize(),
     prioritizeStarted: () => loader?.prioritize(),
     prepareObservers,

@@ -1,7 +1,9 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { formatListDate } from '../../runtime/display-dates.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { createAssetDetailsLoader } from './asset-details.ts';
+import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
 import { listenToCards } from './card-input.ts';
 import { createCardLayout } from './card-layout.ts';
 import { createCardThumbnails } from './card-thumbnails.ts';
@@ -23,13 +25,13 @@ const VIEW_CLASSES = ['justified-grid', 'list-view', 'showcase-view'];
 export function createGalleryController(context: WorkspaceContext, deps: GalleryDependencies): GalleryController {
   const { state, actions } = context;
   const images = createPreviewImages(context);
-  const fallback = createVideoFallback(context);
+  const fallback = createVideoFallback(context, images);
   const thumbnails = createCardThumbnails(context, deps, images);
   const cards = createDrawnCards(deps);
   const layout = createCardLayout(context, deps, cards, thumbnails);
   const showcase = createShowcase(context, deps, thumbnails, images, fallback);
   const menus = createViewMenus(context, deps);
-  const viewer = createViewer(context, deps, fallback);
+  const viewer = createViewer(context, deps, { ...images, ...fallback });
   const inlineVideo = createInlineVideo(context, deps, thumbnails, fallback);
   const startInput = listenToCards(context, deps, { ...viewer, ...inlineVideo });
 
@@ -107,11 +109,19 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     ...menus,
     ...viewer,
     renderGrid,
+    renderLightGrid: layout.renderLightGrid,
+    renderLightShowcase: showcase.renderLightShowcase,
     setViewModeBase,
+    requestCardThumbnail: thumbnails.requestCardThumbnail,
     prioritizeThumbnailQueue: thumbnails.prioritizeThumbnailQueue,
+    observeThumbnail: thumbnails.observeThumbnail,
     scheduleVisiblePreviewUpgrade: thumbnails.scheduleVisiblePreviewUpgrade,
     refreshMetadataGallery: paged.refreshMetadataGallery,
     renderCardDelivery: cards.renderCardDelivery,
+    assetTagText,
+    formatListDuration,
+    formatListDate,
+    assetDisplayRatio,
     resizeCards: () => (isShowcase() ? showcase.drawNearby() : layout.resizeCards()),
     drawActive: () => getParts().drawActive(),
     shownOrder: () => getParts().order(),
@@ -119,9 +129,12 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     setCardMediaRatioBase: layout.setCardMediaRatioBase,
     assetBatchSizeForViewport: () => PAGE_SIZE,
     finishDirectoryRender,
+    refreshRenderedAssetStates,
     refreshDrawnAsset,
     ensureInspectorAssetDetails,
     focusSelectedAsset,
     showInHero: showcase.showInHero,
+    showcaseMedia: showcase.showcaseMedia,
+    loadShowcaseVideoPoster: showcase.loadShowcaseVideoPoster,
   };
 }

@@ -15,8 +15,6 @@ export function createLoadMore(
   { getVisibleAssets }: Pick<GalleryController, 'getVisibleAssets'>,
 ) {
   const { paging, scan } = state;
-  let observer: IntersectionObserver | null = null;
-  let timer: ReturnType<typeof setTimeout> | undefined;
 
   function append(pageLength: number): void {
     const label = element('span', {}, ui`Load next ${PAGE_SIZE} assets`);
@@ -31,13 +29,13 @@ export function createLoadMore(
     const request = () => loadNext(row, label, pageLength);
     button.addEventListener('click', request);
     deps.grid.append(row);
-    observer = new IntersectionObserver(
+    paging.showMoreObserver = new IntersectionObserver(
       (entries) => {
         if (entries.some(({ isIntersecting }) => isIntersecting)) request();
       },
       { root: deps.assetWorkspace, threshold: 0.1 },
     );
-    observer.observe(row);
+    paging.showMoreObserver.observe(row);
   }
 
   function loadNext(row: HTMLElement, label: HTMLElement, pageLength: number): void {
@@ -56,7 +54,8 @@ export function createLoadMore(
     paging.showMoreLoading = true;
     row.classList.add('loading');
     label.textContent = ui('Loading next batch…');
-    timer = setTimeout(() => {
+    paging.showMoreTimer = setTimeout(() => {
+      paging.showMoreTimer = null;
       if (!row.isConnected) return;
       paging.visibleLimit += PAGE_SIZE;
       actions.renderGrid();
@@ -65,9 +64,9 @@ export function createLoadMore(
 
   /** Before each rendering: what the last page still waited for is void. */
   function stop(): void {
-    observer?.disconnect();
-    clearTimeout(timer);
-    paging.showMoreLoading = false;
+    paging.showMoreObserver?.disconnect();
+    if (paging.showMoreTimer) clearTimeout(paging.showMoreTimer);
+    Object.assign(paging, { showMoreObserver: null, showMoreTimer: null, showMoreLoading: false });
   }
 
   return { append, stop };

@@ -13,10 +13,11 @@ import type { GalleryController } from './types.ts';
 
 const REFRESH_DELAY_MS = 32;
 
-type Drawing = Pick<GalleryController, 'getVisibleAssets' | 'focusSelectedAsset'> &
+type Drawing = Pick<
+  GalleryController,
+  'getVisibleAssets' | 'renderLightGrid' | 'renderLightShowcase' | 'focusSelectedAsset'
+> &
   Pick<DrawnCards, 'update' | 'updateFooter'> & {
-    renderLightGrid(page: AssetRecord[]): void;
-    renderLightShowcase(page: AssetRecord[]): void;
     /** What the current view shows. */
     getParts(): DrawnParts;
   };

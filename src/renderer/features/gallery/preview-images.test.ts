@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { assetNamed, openGallery } from './gallery.fixture.ts';
-import { previewTierFor } from './preview-images.ts';
 
 type Answer = (url: string | null) => void;
 
@@ -32,7 +31,7 @@ test.each([
   { width: Number.NaN, ratio: 1, tier: 480 },
 ])('A box $width px wide at $ratio× gets the $tier px preview', ({ width, ratio, tier }) => {
   vi.stubGlobal('devicePixelRatio', ratio);
-  expect(previewTierFor(width)).toBe(tier);
+  expect(openGallery([]).gallery.previewTierFor(width)).toBe(tier);
   vi.unstubAllGlobals();
 });
 

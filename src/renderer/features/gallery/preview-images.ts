@@ -110,7 +110,10 @@ export function createPreviewImages({ api, actions }: Pick<WorkspaceContext, 'ap
   }
 
   return {
+    isHeicAsset,
+    previewTierFor,
     showMissingAssetPlaceholder,
+    markImagePreviewUnavailable,
     loadAssetImage,
     loadDisplayImage,
     cancelDisplayImage,

@@ -143,11 +143,11 @@ export function createShowcase(
     if (filmstrip()) stretches.update();
   }
 
-  return { stretches, drawNearby, renderLightShowcase, showInHero };
+  return { stretches, drawNearby, renderLightShowcase, showInHero, showcaseMedia, loadShowcaseVideoPoster };
 }
 
 /** The hero's main element; its picture is loaded once it stands in the page. */
-function showcaseMedia(asset: AssetRecord): HTMLVideoElement | HTMLImageElement {
+export function showcaseMedia(asset: AssetRecord): HTMLVideoElement | HTMLImageElement {
   const className = 'showcase-main-media';
   if (!asset.isVideo || !asset.path) return element('img', { className, alt: asset.name, draggable: false });
   return element('video', { className, controls: true, playsInline: true, preload: 'metadata', src: imageUrl(asset) });

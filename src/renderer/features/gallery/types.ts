@@ -4,13 +4,22 @@ import type { AssetIndex } from '../../runtime/keys.ts';
 /** Draws the assets, a page at a time, in one of three views, and loads their pictures. */
 export interface GalleryController {
   renderGrid(): void;
+  /** The pass that draws one page of cards; the shell hands it back as `renderStandardGrid`. */
+  renderLightGrid(assets: AssetRecord[]): void;
+  renderLightShowcase(assets: AssetRecord[]): void;
   setViewModeBase(index: number, render?: boolean): void;
+  requestCardThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void;
   prioritizeThumbnailQueue(): void;
+  observeThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void;
   scheduleVisiblePreviewUpgrade(): void;
   refreshMetadataGallery(asset: AssetRecord): void;
 
   /** A card's footer for the current view. */
   renderCardDelivery(asset: AssetRecord): Node;
+  assetTagText(asset: AssetRecord): string;
+  formatListDuration(seconds: unknown): string;
+  formatListDate(value: unknown): string;
+  assetDisplayRatio(asset: AssetRecord): number;
   /** Fits the cards to the gallery's size. */
   resizeCards(): void;
   /** Far from the screen, items are only drawn around the active asset: call this when that has changed. */
@@ -22,6 +31,7 @@ export interface GalleryController {
   setCardMediaRatioBase(card: HTMLElement, media: HTMLImageElement | HTMLVideoElement): void;
   assetBatchSizeForViewport(): number;
   finishDirectoryRender(): void;
+  refreshRenderedAssetStates(): void;
   /** Brings what is drawn of one asset up to date: shape, tag, colour group and footer. */
   refreshDrawnAsset(asset: AssetRecord): void;
   ensureInspectorAssetDetails(asset: AssetRecord): Promise<void>;
@@ -29,8 +39,14 @@ export interface GalleryController {
 
   /** Puts an asset into the showcase's hero, with its tag; an asset that is there already stays untouched. */
   showInHero(asset: AssetRecord): void;
+  /** The hero's main element for an asset. */
+  showcaseMedia(asset: AssetRecord): HTMLElement;
+  loadShowcaseVideoPoster(video: HTMLVideoElement, asset: AssetRecord): void;
 
+  isHeicAsset(asset: AssetRecord): boolean;
+  previewTierFor(width: number, minimum?: number): number;
   showMissingAssetPlaceholder(host: Element, asset: AssetRecord, before?: Element | null): void;
+  markImagePreviewUnavailable(image: HTMLImageElement, asset: AssetRecord): void;
   loadAssetImage(image: HTMLImageElement, asset: AssetRecord, card?: HTMLElement): void;
   loadDisplayImage(image: HTMLImageElement, asset: AssetRecord): void;
   cancelDisplayImage(image: HTMLImageElement): void;

@@ -3,7 +3,7 @@ import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { ui } from '../../runtime/text.ts';
-import { showMissingAssetPlaceholder } from './preview-images.ts';
+import type { PreviewImages } from './preview-images.ts';
 
 /** The element's own marks live in `dataset`, where the other features read them. */
 type FallbackVideo = HTMLVideoElement & { ferlanePlaybackEvents?: AbortController };
@@ -11,7 +11,10 @@ type FallbackVideo = HTMLVideoElement & { ferlanePlaybackEvents?: AbortControlle
 export type VideoFallback = ReturnType<typeof createVideoFallback>;
 
 /** Plays videos that the page cannot decode through a copy that the main process makes. */
-export function createVideoFallback({ api, state }: Pick<WorkspaceContext, 'api' | 'state'>) {
+export function createVideoFallback(
+  { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
+  { showMissingAssetPlaceholder }: Pick<PreviewImages, 'showMissingAssetPlaceholder'>,
+) {
   function enableVideoProxyFallback(video: FallbackVideo | null, asset: AssetRecord | null | undefined): void {
     if (!video || !asset?.path || video.dataset.fallbackBoundPath === asset.path) return;
     video.ferlanePlaybackEvents?.abort();

@@ -30,7 +30,7 @@ export function initialize(context: WorkspaceContext): void {
   }
 
   function reportLayout(): void {
-    state.inspector.inspectorLayoutReady = true;
+    bindings.inspectorLayoutReady = true;
     bindings.markInspectorReadyWhenInitialized();
   }
 

@@ -8,6 +8,7 @@ import type { MetadataPatch } from './types.ts';
 /** The page's clipboard: values by metadata field, in the order in which they were copied. */
 export interface CopiedMetadata {
   fields: ReadonlyMap<string, unknown>;
+  sourceName: string;
   /** "location", "delivery details": as it stands in buttons, toasts and questions. */
   label: string;
 }

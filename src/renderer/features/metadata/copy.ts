@@ -99,7 +99,7 @@ export function createMetadataClipboard(
     async copy(source, fields, label = labelFor(fields)) {
       if (!source) return;
       const values = new Map(fields.map((field) => [field, copiedValue(source, field)]));
-      const next: CopiedMetadata = { fields: values, label };
+      const next: CopiedMetadata = { fields: values, sourceName: source.name, label };
       try {
         await api.copyTextToClipboard(clipboardText(next));
       } catch (error) {

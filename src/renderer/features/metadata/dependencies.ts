@@ -19,7 +19,7 @@ export interface MetadataDependencies
       | 'renderCardDelivery'
       | 'refreshMetadataGallery'
     >,
-    Pick<DeliveryRules, 'getDeliveryState' | 'agencyDeliveryStatus' | 'filenameRuleIssues'> {
+    Pick<DeliveryRules, 'deliveryKey' | 'getDeliveryState' | 'agencyDeliveryStatus' | 'filenameRuleIssues'> {
   $: Query;
   grid: HTMLElement;
   /** This window is the detached inspector. */

@@ -112,6 +112,7 @@ function dependencies(messages: string[]): MetadataDependencies {
     ensureInspectorAssetDetails: vi.fn(async () => {}),
     renderCardDelivery: () => document.createElement('div'),
     refreshMetadataGallery: nothing,
+    deliveryKey: ({ path }) => path,
     getDeliveryState(asset) {
       asset.delivery ??= { agencies: {} };
       return asset.delivery;

@@ -11,7 +11,7 @@ export function editorialPrefix(asset: AssetRecord, location: unknown): string {
 }
 
 /** The capture date as DD-MM-YYYY, or the empty text. */
-function editorialDate(asset: AssetRecord): string {
+export function editorialDate(asset: AssetRecord): string {
   const [, year, month, day] = /^(\d{4})[-:](\d{2})[-:](\d{2})/.exec(captureDate(asset)) ?? [];
   return year ? `${day}-${month}-${year}` : '';
 }

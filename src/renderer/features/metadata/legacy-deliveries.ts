@@ -1,21 +1,22 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { assetKey } from '../../runtime/keys.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 import { DELIVERY_STORAGE_KEY } from '../agencies/delivery-rules.ts';
 import type { AssetSaves } from './metadata-saves.ts';
 
+interface Dependencies {
+  deliveryKey(asset: AssetRecord): string;
+  persistAssetState: AssetSaves['persistAssetState'];
+}
+
 /** Delivery states that earlier versions kept in the page's storage: they move into the library one by one. */
-export function createLegacyDeliveries(
-  { delivery }: Pick<WorkspaceState, 'delivery'>,
-  persistAssetState: AssetSaves['persistAssetState'],
-) {
+export function createLegacyDeliveries({ delivery }: Pick<WorkspaceState, 'delivery'>, deps: Dependencies) {
   function store(): void {
     localStorage.setItem(DELIVERY_STORAGE_KEY, JSON.stringify(delivery.deliveryStates));
   }
 
   /** An entry that could not be saved stays for a later attempt. */
   async function moveIntoLibrary(asset: AssetRecord, key: string): Promise<void> {
-    if (!(await persistAssetState(asset, true))) return;
+    if (!(await deps.persistAssetState(asset, true))) return;
     delete delivery.deliveryStates[key];
     store();
   }
@@ -28,7 +29,7 @@ export function createLegacyDeliveries(
       }
       let hasDropped = false;
       for (const asset of assets) {
-        const key = assetKey(asset);
+        const key = deps.deliveryKey(asset);
         const entry = delivery.deliveryStates[key];
         if (asset.replaced) {
           hasDropped ||= entry !== undefined;

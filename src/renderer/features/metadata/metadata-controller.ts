@@ -11,8 +11,9 @@ import { createAssetDetails } from './asset-details.ts';
 import { createAssetLookup } from './asset-lookup.ts';
 import { refreshCategoryOptions } from './category-options.ts';
 import type { MetadataDependencies } from './dependencies.ts';
-import { withEditorialTitle } from './editorial-prefix.ts';
+import * as editorial from './editorial-prefix.ts';
 import { createFileRename } from './file-rename.ts';
+import { isBeingTyped } from './form-controls.ts';
 import { createGeneratedSaves } from './generated-saves.ts';
 import { createKeywordEditor } from './keyword-editor.ts';
 import { createLegacyDeliveries } from './legacy-deliveries.ts';
@@ -46,7 +47,10 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   const form = createMetadataForm();
   const keywords = createKeywordEditor(context, changeAndSave);
   const selectionMessage = createSelectionMessage(context, deps);
-  const legacy = createLegacyDeliveries(state, saves.persistAssetState);
+  const legacy = createLegacyDeliveries(state, {
+    deliveryKey: (asset) => deps.deliveryKey(asset),
+    persistAssetState: saves.persistAssetState,
+  });
 
   /** With several selected, what is shown belongs to all of them. */
   const isAlone = () => state.selection.indexes.size <= 1;
@@ -91,7 +95,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     if (!taken) return null;
     const asset = findAsset(taken.key) ?? taken.asset;
     const change: MetadataChange = (current) =>
-      current.detailsLoaded === false ? taken.patch : withEditorialTitle(current, taken.patch);
+      current.detailsLoaded === false ? taken.patch : editorial.withEditorialTitle(current, taken.patch);
     return edits.edit(asset, change) ? asset : null;
   }
 
@@ -147,14 +151,15 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     selectionMessage.move(from, to);
   }
 
-  const beginRename = createFileRename(context, deps, { ...saves, findAsset, rekey });
+  const beginInlineFilenameEdit = createFileRename(context, deps, { ...saves, findAsset, rekey });
   const markIllustration = (asset: AssetRecord) => {
     if (edits.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
-  const editor = { commitEdits, fill, showDetails, markIllustration, beginRename };
+  const editor = { commitEdits, fill, showDetails, markIllustration, beginRename: beginInlineFilenameEdit };
 
   return {
     ...changes,
+    ...editorial,
     persistAssetMetadata: saves.persistAssetMetadata,
     persistAssetState: saves.persistAssetState,
     sendWaitingSaves: saves.sendWaitingSaves,
@@ -162,6 +167,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     renderInspectorBase: createInspectorView(context, deps, editor, selectionMessage),
     saveMetadataForAsset,
     renderKeywords: keywords.renderKeywords,
+    beginInlineFilenameEdit,
     applyGeneratedMetadataToAsset: createGeneratedSaves(context, deps, {
       ...changes,
       persistAssetMetadata: saves.persistAssetMetadata,
@@ -172,6 +178,10 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     confirmUploadedStatusReset: (assets, agency, target) =>
       confirmUploadedStatusReset(context, deps, { assets, agency, target }),
     hydrateAssetDeliveryStates: (assets = state.assets.items) => legacy.hydrate(assets),
+
+    setInspectorTextField(input, value) {
+      if (!isBeingTyped(input)) input.value = String(value ?? '');
+    },
     syncEditorialTitle() {
       const asset = activeAsset(state);
       if (!asset || !isAlone()) return;

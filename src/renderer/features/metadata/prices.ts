@@ -46,7 +46,7 @@ export function initialize(context: WorkspaceContext): void {
     const currency = trimmedText(asset?.metadata?.priceCurrency) || DEFAULT_CURRENCY;
     const priceLabel = fields.price.querySelector('.field-label-text');
     if (priceLabel) priceLabel.textContent = ui`Price (${currency})`;
-    fields.multiUse.hidden = !state.delivery.agencyInclusion.VideoHive?.enabled;
+    fields.multiUse.hidden = !extensions.ferlaneAgencyInclusion?.VideoHive?.enabled;
     fields.shotSpeed.hidden = !asset?.isVideo;
     fields.movement.hidden = !asset?.isVideo;
     hints.sync();

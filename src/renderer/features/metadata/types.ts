@@ -55,11 +55,18 @@ export interface MetadataSaves {
 export interface MetadataController extends MetadataSaves {
   /** The base of the action `renderInspector`. */
   renderInspectorBase(): void;
+  setInspectorTextField(input: HTMLInputElement | HTMLTextAreaElement, value: unknown): void;
   /** Saves what the form holds for this asset; never fails. */
   saveMetadataForAsset(asset: AssetRecord | undefined): void;
   confirmUploadedStatusReset(assets: AssetRecord[], agency: string, target: string): true | Promise<boolean>;
   hydrateAssetDeliveryStates(assets?: AssetRecord[]): void;
+  editorialDate(asset: AssetRecord): string;
+  editorialPrefix(asset: AssetRecord, location: string): string;
+  stripEditorialPrefix(title: string, prefix: string): string;
+  editorialPrefixForTitle(title: string, asset: AssetRecord, location: string): string;
+  addEditorialPrefixOnce(title: string, prefix: string): string;
   syncEditorialTitle(): void;
   renderKeywords(asset: AssetRecord): void;
   applyGeneratedMetadataToAsset(asset: AssetRecord, result: Record<string, unknown>): Promise<boolean>;
+  beginInlineFilenameEdit(asset: AssetRecord, host: HTMLElement): void;
 }

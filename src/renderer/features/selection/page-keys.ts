@@ -1,13 +1,12 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { ShortcutId } from '../../shell/shortcut-definitions.ts';
-import { findFolderList } from '../folders/folder-search.ts';
 import type { FolderLibrary } from '../folders/types.ts';
 import { neighbour } from './drawn-items.ts';
 import type { SelectionController } from './types.ts';
 
 interface PageKeyDependencies
   extends Pick<SelectionController, 'selectAllAssets'>,
-    Pick<FolderLibrary, 'renderFolderTree' | 'selectTreeFolder'> {
+    Pick<FolderLibrary, 'findFolderList' | 'renderFolderTree' | 'selectTreeFolder'> {
   grid: HTMLElement;
   folderTree: HTMLElement | null;
   inspectorPopout: boolean;
@@ -79,7 +78,7 @@ function createFolderSteps({ state }: Pick<WorkspaceContext, 'state'>, deps: Pag
     void open(from && neighbour(buttons(), from, by, true)?.dataset.folderPath);
   }
 
-  const currentFolder = () => findFolderList(workspace.addedFolders, current()?.dataset.folderPath ?? '');
+  const currentFolder = () => deps.findFolderList(workspace.addedFolders, current()?.dataset.folderPath ?? '');
 
   return {
     folderPrevious: () => step(-1),

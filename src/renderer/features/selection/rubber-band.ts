@@ -18,7 +18,10 @@ export function createRubberBand(
   { state, actions }: Pick<WorkspaceContext, 'state' | 'actions'>,
   deps: { grid: HTMLElement; assetWorkspace: HTMLElement },
   mark: SelectionController['syncInspectorSelectionUI'],
-): Pick<SelectionController, 'startDragSelection' | 'updateDragSelection' | 'finishDragSelection'> {
+): Pick<
+  SelectionController,
+  'startDragSelection' | 'updateDragSelection' | 'finishDragSelection' | 'scrollDragSelection'
+> {
   const { assets, selection } = state;
 
   function startDragSelection(event: PointerEvent): void {
@@ -117,7 +120,7 @@ export function createRubberBand(
     if (deps.assetWorkspace.hasPointerCapture(pointerId)) deps.assetWorkspace.releasePointerCapture(pointerId);
   }
 
-  return { startDragSelection, updateDragSelection, finishDragSelection };
+  return { startDragSelection, updateDragSelection, finishDragSelection, scrollDragSelection };
 }
 
 /** Where the scrolled content begins in the window, and the way from the window into it. */

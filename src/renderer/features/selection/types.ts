@@ -15,6 +15,7 @@ export interface SelectionController {
   startDragSelection(event: PointerEvent): void;
   updateDragSelection(event: PointerEvent): void;
   finishDragSelection(event: PointerEvent): void;
+  scrollDragSelection(): void;
   /** Sets the marks on cards and filmstrip and the count; every render and load ends with it. */
   syncInspectorSelectionUI(index: AssetIndex, indexes: ReadonlySet<AssetIndex>): void;
   restoreDetachedInspectorSelection(): boolean;

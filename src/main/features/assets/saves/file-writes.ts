@@ -55,11 +55,12 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
     await Promise.all(meant.map((file) => turns.run([file.path], () => inWriteSlot(() => finish(file)))));
   }
 
-  async function writeWithCompanions(asset: WritableAsset): Promise<WrittenFile> {
-    const written = await writeTags(asset);
-    for (const path of await companionsOf(asset.path)) await writeCompanion(asset, path);
+  async function writeWithCompanions(asset: WritableAsset) {
+    const written: WrittenFile = await writeTags(asset);
+    const companions = await companionsOf(asset.path);
+    for (const path of companions) await writeCompanion(asset, path);
     getDatabase()?.noteWritten(asset.path);
-    return written;
+    return { ...written, companionMetadataWritten: companions.length };
   }
 
   async function companionsOf(path: string): Promise<string[]> {

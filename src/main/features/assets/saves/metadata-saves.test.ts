@@ -160,7 +160,7 @@ describe('saving metadata', () => {
     });
 
     const result = await saves.saveMetadata(asset(drawing, { title: 'A' }));
-    expect(result).toMatchObject({ ok: true, embeddedMetadata: true });
+    expect(result).toMatchObject({ ok: true, embeddedMetadata: true, companionMetadataWritten: 2 });
     expect(writeEmbedded.mock.calls.map(([{ path, metadata }]) => [path, metadata.title])).toEqual([
       [drawing, 'A'],
       [jpeg, 'A'],

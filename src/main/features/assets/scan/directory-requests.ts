@@ -41,6 +41,8 @@ export function createDirectoryRequests({
         await access(directory);
         const assets = await discoverMedia(directory, scan, batchSize, sortMode);
         if (job.cancelled) return cancelled(assets);
+        // Its disk may have gone meanwhile.
+        await access(directory);
         events.progress('complete', assets.length, assets.length);
         return { directory, folders: await getDirectSubfolders(directory), assets };
       } catch (error) {

@@ -1,4 +1,5 @@
 import { statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import type { AssetRecord, MetadataUpdate } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION, isDrawn } from '../duplicates/fingerprint.ts';
@@ -61,7 +62,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
 
     const fingerprints = await reads.fingerprints;
     await Promise.all(missed.map(({ path }) => turns.arrival(path)));
-    const records = registerRead(missed, fingerprints, reads.files);
+    const records = registerRead(await withoutUnfinished(missed), fingerprints, reads.files);
     scan.events.assets(records.map(unsettled));
 
     const isComplete =
@@ -70,6 +71,19 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     if (isComplete && !scan.isCancelled()) await settle(records, fingerprints, scan);
     return records;
   };
+
+  /**
+   * Without the files that have gone while they were read, as with their disk, or that another program is still
+   * writing: a record without their words would hide these for good. The next scan reads them.
+   */
+  async function withoutUnfinished(records: readonly AssetRecord[]): Promise<AssetRecord[]> {
+    const states = await Promise.all(records.map(({ path }) => stat(path).catch(() => null)));
+    return records.filter(({ path, size, modified }, place) => {
+      const state = states[place];
+      if (!state || state.size === 0) return false;
+      return turns.isSaved(path) || (state.size === size && state.mtime.toISOString() === modified);
+    });
+  }
 
   /** Stores all that is known by now in one commit. */
   function registerRead(
@@ -125,7 +139,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
       const details = await Promise.all(late.map((record) => files.get(record.path)?.technical));
       const read = late.filter((_, place) => details[place]);
       for (const [place, record] of late.entries()) Object.assign(record, details[place]);
-      registerDetails(read);
+      registerDetails(await withoutUnfinished(read));
       if (read.length < late.length) return false;
       scan.events.assets(group.map(unsettled));
       scan.events.progress('technical', Math.min(offset + (index + 1) * DETAIL_GROUP_SIZE, total), total);

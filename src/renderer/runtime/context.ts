@@ -60,7 +60,7 @@ export interface WorkspaceExtensions {
 
 export type Query = <E extends HTMLElement = HTMLElement>(selector: string) => E | null;
 
-/** Functions and elements of the shell, read at the moment of use. */
+/** Functions and elements of the shell, read at the moment of use. Some are there for parts still to come. */
 export interface WorkspaceBindings
   extends Pick<GalleryController, 'getVisibleAssets' | 'loadAssetImage'>,
     Pick<FolderLibrary, 'selectTreeFolder'>,

@@ -102,6 +102,10 @@ test('a folder whose disk is away shows what is remembered, and a click finds it
   api.loadDirectory.mockClear();
   await library.selectTreeFolder('/disk/a');
   expect(api.loadDirectory).not.toHaveBeenCalled();
+  // The disk was away for a moment while the user scrolled.
+  find('#asset-grid').innerHTML = '<div class="missing-asset-placeholder"></div>';
+  await library.selectTreeFolder('/disk/a');
+  expect(api.loadDirectory).toHaveBeenCalledOnce();
 });
 
 test('of the remembered files the first on screen is selected', async () => {

@@ -63,14 +63,15 @@ export function createFolderOpening(
     findFolder(workspace.addedFolders, directory) ??
     [...workspace.workingFolders, ...workspace.favoriteFolders].find(({ path }) => path === directory);
 
-  /** A folder that could not be read is tried again with each click. */
+  /** A folder that could not be read, or not all of its pictures, is tried again with each click. */
   function isShown(directory: string): boolean {
     return (
       directory === workspace.currentDirectory &&
       deps.folderLoading.hidden &&
       !workspace.showingToRevise &&
       workspace.availability.get(directory) !== false &&
-      currentFolderNotice(context) === null
+      currentFolderNotice(context) === null &&
+      !deps.grid.querySelector('.missing-asset-placeholder')
     );
   }
 

@@ -62,7 +62,10 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
   function focusAssets(): void {
     if (!openedFrom || assets.items.length === 0) return;
     const { activeElement, body } = document;
-    if (activeElement === openedFrom || activeElement === body) deps.focusSelectedAsset();
+    if (activeElement === openedFrom || activeElement === body) {
+      deps.focusSelectedAsset();
+      document.activeElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    }
     openedFrom = null;
   }
 

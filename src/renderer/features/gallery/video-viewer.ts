@@ -41,12 +41,14 @@ export function createVideoViewer(
     deps.originalViewer.replaceChildren(content);
     fallback.enableVideoProxyFallback(video, asset);
     if (inspectorPlayer?.poster) video.poster = inspectorPlayer.poster;
-    openViewer(deps.originalViewer);
+    // Whoever steps on from another asset stays in the window.
+    const isStep = deps.originalViewer.open;
+    openViewer(deps.originalViewer, asset);
     if (!video.poster) void showPoster(api, video, asset);
-    askForFullscreen(content);
+    if (!isStep) askForFullscreen(content);
     // Escape ends the fullscreen only, and its key press never comes here.
     content.addEventListener('fullscreenchange', () => {
-      if (!document.fullscreenElement) deps.originalViewer.close();
+      if (content.isConnected && !document.fullscreenElement) deps.originalViewer.close();
     });
     video.dataset.wantsPlay = 'true';
     if (!copy && fallback.videoNeedsCompatiblePlayback(asset)) void fallback.startVideoProxyFallback(video, asset);

@@ -43,7 +43,7 @@ export function createViewer(
     );
     state.inspector.originalImageFitObserver?.disconnect();
     state.inspector.originalImageFitObserver = zoom.observer;
-    openViewer(dialog);
+    openViewer(dialog, asset);
     void loadPicture(asset, image, dialog, source);
   }
 

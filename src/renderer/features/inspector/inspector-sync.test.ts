@@ -40,6 +40,7 @@ function open({ inspectorPopout = false, query = '' } = {}) {
     openOriginalAsset: vi.fn(),
     openSelectedVideoFullscreen: vi.fn(),
     exitActiveFullscreen: () => false,
+    allowAssetArrowNavigation: () => true,
     ...createDetachedSelection(context, { inspectorPopout }, mark),
   } satisfies InspectorSyncDependencies;
   createInspectorSync(context, deps);

@@ -8,13 +8,14 @@ import { connectPreviewKey } from './preview-key.ts';
 import { connectPreviewToggle } from './preview-toggle.ts';
 import { connectSelectionExchange, type SelectionExchangeDependencies } from './selection-exchange.ts';
 import { readStartSelection } from './start-selection.ts';
+import { connectViewerSteps } from './viewer-steps.ts';
 import { addWindowToolbar } from './window-toolbar.ts';
 
 /** Live accessors: each value is read when it is used. */
 export interface InspectorSyncDependencies
   extends SelectionExchangeDependencies,
     MetadataUpdateDependencies,
-    Pick<SelectionController, 'commitPendingInspectorEditBeforeAssetNavigation'>,
+    Pick<SelectionController, 'allowAssetArrowNavigation' | 'commitPendingInspectorEditBeforeAssetNavigation'>,
     Pick<MetadataSaves, 'sendWaitingSaves'>,
     Pick<GalleryController, 'openOriginalAsset' | 'openSelectedVideoFullscreen' | 'exitActiveFullscreen'> {}
 
@@ -35,6 +36,7 @@ export function createInspectorSync(
   });
 
   const originalViewer = createOriginalViewer(context, deps);
-  connectPreviewKey(context, deps, originalViewer);
+  const { openActiveAsset } = connectPreviewKey(context, deps, originalViewer);
+  connectViewerSteps(context, deps, originalViewer, openActiveAsset);
   return { originalViewer };
 }

@@ -15,7 +15,7 @@ export function connectPreviewKey(
   { extensions, state }: Pick<WorkspaceContext, 'extensions' | 'state'>,
   deps: Viewer,
   dialog: HTMLDialogElement,
-): void {
+): { openActiveAsset(): void } {
   const button = document.querySelector<HTMLElement>('.preview-overlay button');
   if (button) {
     button.title = ui('Open original resolution');
@@ -32,9 +32,13 @@ export function connectPreviewKey(
     if (deps.exitActiveFullscreen()) return true;
     const asset = activeAsset(state);
     if (!asset || isGalleryHidden() || hasOwnUse(target)) return false;
-    if (asset.isVideo) deps.openSelectedVideoFullscreen();
-    else deps.openOriginalAsset();
+    openActiveAsset();
     return true;
+  }
+
+  function openActiveAsset(): void {
+    if (activeAsset(state)?.isVideo) deps.openSelectedVideoFullscreen();
+    else deps.openOriginalAsset();
   }
 
   document.addEventListener(
@@ -47,6 +51,7 @@ export function connectPreviewKey(
     },
     true,
   );
+  return { openActiveAsset };
 }
 
 function isGalleryHidden(): boolean {

@@ -91,7 +91,9 @@ test('the preview key opens and closes the active photo, and types a blank in a 
 
 test('the full-size view steps on with the arrow keys, and the gallery goes on from there', async () => {
   const page = await open();
-  const names = await page.locator('.asset-card').evaluateAll((cards) => cards.map((card) => card.getAttribute('title')));
+  const names = await page
+    .locator('.asset-card')
+    .evaluateAll((cards) => cards.map((card) => card.getAttribute('title')));
   const shown = () => page.locator('.original-name').textContent();
   await page.locator('.asset-card').nth(0).click();
   await page.keyboard.press('Space');

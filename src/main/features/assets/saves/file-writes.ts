@@ -30,7 +30,7 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
   return {
     /** Null when `isWanted` says no as the file's turn comes; then it stays noted as unwritten. */
     write: (asset: WritableAsset, isWanted = () => true) =>
-      inWriteSlot(async () => (isWanted() ? writeWithCompanions(asset) : null)),
+      inWriteSlot(async () => (isWanted() ? writeWithCompanions(asset, isWanted) : null)),
 
     /** Brings the files up to date whose last write failed or was killed; to be called once at each start. */
     finishInterrupted: () => finishAll(() => true),
@@ -55,11 +55,12 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
     await Promise.all(meant.map((file) => turns.run([file.path], () => inWriteSlot(() => finish(file)))));
   }
 
-  async function writeWithCompanions(asset: WritableAsset) {
+  async function writeWithCompanions(asset: WritableAsset, isNewest = () => true) {
     const written: WrittenFile = await writeTags(asset);
     const companions = await companionsOf(asset.path);
     for (const path of companions) await writeCompanion(asset, path);
-    getDatabase()?.noteWritten(asset.path);
+    // By now the library may hold newer words, which a later save is still to write.
+    if (isNewest()) getDatabase()?.noteWritten(asset.path);
     return { ...written, companionMetadataWritten: companions.length };
   }
 

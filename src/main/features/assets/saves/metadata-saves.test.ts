@@ -100,12 +100,18 @@ describe('saving metadata', () => {
     writeEmbedded.mockImplementationOnce(() => new Promise((resolve) => (endWrite = resolve)));
     const first = saves.saveMetadata(asset('/a.tif', { title: 'one' }));
     await vi.waitFor(() => expect(writeEmbedded).toHaveBeenCalled());
+    // Files of one stem take turns: until this one is written, the second title has not reached its file.
+    const between = saves.saveMetadata(asset('/a.jpg'));
     const second = saves.saveMetadata(asset('/a.tif', { title: 'two' }));
     expect(library.readAsset('/a.tif')?.metadata.title).toBe('two');
     expect(published).toMatchObject([{ metadata: { title: 'one' } }, { metadata: { title: 'two' } }]);
     expect(unwritten()).toEqual(['/a.tif']);
+    writeEmbedded.mockImplementationOnce(async () => {
+      expect(unwritten()).toEqual(['/a.jpg', '/a.tif']);
+      return { size: 20, modified: '' };
+    });
     endWrite({ size: 20, modified: '' });
-    await Promise.all([first, second]);
+    expect(await Promise.all([first, between, second])).toMatchObject([{ ok: true }, { ok: true }, { ok: true }]);
     expect(writeEmbedded.mock.lastCall?.[0]).toMatchObject({ metadata: { title: 'two' } });
     expect(unwritten()).toEqual([]);
   });

@@ -7,6 +7,8 @@ interface AppPageSwitch {
 }
 
 const FOLDER_BUTTONS = '[data-folder-path], [data-working-open]';
+/** Questions, lists and colour pickers. */
+const CLOSED_FIRST = 'dialog[open], :is(select, input):is(:open)';
 
 export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
   const appPages: AppPages = {};
@@ -35,7 +37,7 @@ export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
   };
   document.addEventListener('click', leave, { capture: true });
   document.addEventListener('keydown', (event) => {
-    const isMeantHere = !event.defaultPrevented && !event.isComposing && !document.querySelector('dialog[open]');
+    const isMeantHere = !event.defaultPrevented && !event.isComposing && !document.querySelector(CLOSED_FIRST);
     if (event.key === 'Escape' && isMeantHere) show(null);
   });
   return { appPages, returnToLibrary: () => show(null) };

@@ -102,6 +102,8 @@ export interface UnwrittenFile {
   path: string;
   /** Since when the file lacks words: what was begun before is no write of theirs. */
   since: string;
+  /** The file's own time as the library knows it. */
+  modified: string | null;
 }
 
 /** Files that may lack words which the library holds: a write waits, has failed, or was killed. */

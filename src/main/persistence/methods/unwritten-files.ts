@@ -7,7 +7,9 @@ export function createUnwrittenFiles({ db }: LibraryContext): UnwrittenFileOpera
   );
   const remove = db.prepare<[path: string]>('DELETE FROM unwritten_files WHERE source_path = ?');
   const find = db.prepare<[path: string]>('SELECT 1 FROM unwritten_files WHERE source_path = ?');
-  const list = db.prepare<[], UnwrittenFile>('SELECT source_path AS path, noted_at AS since FROM unwritten_files');
+  const list = db.prepare<[], UnwrittenFile>(`
+    SELECT source_path AS path, noted_at AS since, modified_at AS modified
+    FROM unwritten_files LEFT JOIN assets USING (source_path)`);
   return {
     noteUnwritten: (path) => void add.run(path, new Date().toISOString()),
     noteWritten: (path) => void remove.run(path),

@@ -2,7 +2,6 @@ import { readdir, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, UnwrittenFile } from '../../../persistence/operations.ts';
-import { exists } from '../../../platform/exists.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { createSlots } from '../../../platform/slots.ts';
 import type { WritableAsset, WrittenFile } from '../../metadata/embedded-writer.ts';
@@ -19,13 +18,13 @@ export interface FileWritesDependencies {
 }
 
 const FILE_WRITES = 2;
-const DISK_CHECK_MS = 15_000;
+const FOLDER_CHECK_MS = 15_000;
 
 /** Writes what the library holds into the files, two at a time, an EPS together with its companions. */
 export function createFileWrites(dependencies: FileWritesDependencies) {
   const { getDatabase, turns, writeTags, findCompanions, discardInterruptedWrite } = dependencies;
   const inWriteSlot = createSlots(FILE_WRITES);
-  const away = new Set<string>();
+  const awaited = new Set<string>();
 
   return {
     /** Null when `isWanted` says no as the file's turn comes; then it stays noted as unwritten. */
@@ -39,14 +38,24 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
 
   /** An unwritten file gets its words as soon as its disk is back. */
   function awaitDisk(path: string): void {
-    if (away.size === 0) setTimeout(tryAwaited, DISK_CHECK_MS).unref();
-    away.add(path);
+    awaitFolder(dirname(path));
   }
 
-  function tryAwaited(): void {
-    const awaited = new Set(away);
-    away.clear();
-    void finishAll((path) => awaited.has(path));
+  function awaitFolder(folder: string): void {
+    if (awaited.size === 0) setTimeout(tryAwaited, FOLDER_CHECK_MS).unref();
+    awaited.add(folder);
+  }
+
+  /** Thousands of files may wait for one disk: their folders tell whether it is back. */
+  async function tryAwaited(): Promise<void> {
+    const folders = [...awaited];
+    awaited.clear();
+    const back = new Set<string>();
+    for (const folder of folders) {
+      if (await isOnMissingDisk(folder)) awaitFolder(folder);
+      else back.add(folder);
+    }
+    if (back.size > 0) await finishAll((path) => back.has(dirname(path)));
   }
 
   async function finishAll(isMeant: (path: string) => boolean): Promise<void> {
@@ -76,16 +85,18 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
     if (measures) library?.saveDepositphotosPreview(asset.path, path, await stat(path), measures);
   }
 
-  async function finish({ path, since }: UnwrittenFile): Promise<void> {
+  async function finish({ path, since, modified }: UnwrittenFile): Promise<void> {
     try {
       const library = getDatabase();
       const stored = library?.readAsset(path);
       // A later save may have written it meanwhile.
       if (!library?.isUnwritten(path)) return;
-      if (stored && (await exists(path))) {
+      const file = stored && (await stat(path).catch(() => null));
+      if (file && isSameTime(file.mtimeMs, modified)) {
         for (const file of [path, ...(await companionsOf(path))]) await discardInterruptedWrite(file, since);
         await writeWithCompanions({ path, metadata: stored.metadata });
-      } else if (await isOnMissingDisk(path)) {
+      } else if (file || (await isOnMissingDisk(dirname(path)))) {
+        // Another memory card may hold another photo of this name: a scan has to look at it first.
         awaitDisk(path);
       } else {
         library.noteWritten(path);
@@ -97,7 +108,11 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
 }
 
 /** Where a disk was, an empty folder may stay. */
-async function isOnMissingDisk(path: string): Promise<boolean> {
-  const names = await readdir(dirname(path)).catch(() => []);
+async function isOnMissingDisk(folder: string): Promise<boolean> {
+  const names = await readdir(folder).catch(() => []);
   return names.length === 0;
 }
+
+/** Writes keep a file's time; one that was killed may have left it in whole seconds. */
+const isSameTime = (fileMs: number, known: string | null): boolean =>
+  !known || Math.abs(fileMs - Date.parse(known)) < 1000;

@@ -1,8 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { basename } from 'node:path';
 import { createLineCollector } from '../../diagnostics/rotating-log.ts';
 import { locateFfprobe } from '../../integrations/media-tools/ffmpeg.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
+import { spawnBound } from '../../integrations/media-tools/spawn-bound.ts';
 
 const KEPT_ERRORS = 8000;
 
@@ -35,10 +36,7 @@ export function createTranscoder(): Transcoder {
         if (isStopped) throw new Error('The app is closing.');
         signal.throwIfAborted();
         const { ffmpeg, path, outputPath, duration, onPercent } = conversion;
-        const child = spawn(ffmpeg, conversionArguments(path, outputPath), {
-          stdio: ['ignore', 'pipe', 'pipe'],
-          windowsHide: true,
-        });
+        const child = spawnBound(ffmpeg, conversionArguments(path, outputPath));
         running.add(child);
         signal.addEventListener('abort', () => child.kill('SIGKILL'), { once: true });
         let errors = '';

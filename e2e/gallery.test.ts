@@ -15,6 +15,8 @@ const ODD_NAMES = [
 ];
 /** Its conversion takes longer than any test. */
 const CONVERTED = 'converted.mov';
+/** The requests for it, until they are taken back. */
+const conversions = new Set<string>();
 let stage: Stage;
 
 beforeAll(async () => {
@@ -47,7 +49,11 @@ beforeAll(async () => {
       loadDirectory: (directory) => ({ directory, folders: [], assets: all }),
       getThumbnail: picture,
       getDisplayPreview: picture,
-      getVideoPlayback: () => new Promise(() => {}),
+      getVideoPlayback(_, request) {
+        conversions.add(request);
+        return new Promise(() => {});
+      },
+      cancelThumbnail: (request) => conversions.delete(request),
     },
   });
 });
@@ -80,6 +86,17 @@ test('a film that must be converted first says so in the middle of its card', as
   };
   expect(await card(CONVERTED).textContent()).toContain('Preparing compatible playback…');
   expect(await middleOf('.video-playback-status')).toEqual(await middleOf('.asset-media'));
+  await search('');
+});
+
+test('a film that is closed before it could be played is converted no further', async () => {
+  await search('mov');
+  await card(CONVERTED).press('Enter');
+  const before = conversions.size;
+  await stage.page.keyboard.press('Space');
+  await expect.poll(() => conversions.size).toBe(before + 1);
+  await stage.page.keyboard.press('Space');
+  await expect.poll(() => conversions.size).toBe(before);
   await search('');
 });
 

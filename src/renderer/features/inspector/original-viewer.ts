@@ -17,7 +17,11 @@ export function createOriginalViewer(
     state.inspector.originalImageFitObserver = null;
     if (dialog.contains(document.fullscreenElement)) deps.exitActiveFullscreen();
     const video = dialog.querySelector('video');
-    if (video) releaseVideo(video);
+    if (video) {
+      // Whoever closes a film that is still being converted has given up on it.
+      video.dataset.wantsPlay = 'false';
+      releaseVideo(video);
+    }
     dialog.replaceChildren();
   });
   document.body.append(dialog);

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type AssetFixture, createAssetFixture } from './asset-service.fixture.ts';
@@ -70,6 +70,21 @@ test('an inspection reads a file once, and joins a scan that is reading it', asy
   expect(await inspected).toEqual(scanned?.assets[0]);
   expect(await fixture.service.inspectAsset('')).toBeNull();
   await expect(fixture.service.inspectAsset('/gone.jpg')).rejects.toThrow('ENOENT');
+});
+
+test('a file that another program is still writing is not shown as one without words', async () => {
+  const photo = await fixture.photo('a.jpg');
+  fixture.tags.set(photo, { title: 'Sea' });
+  const writing = async () => {
+    appendFileSync(photo, 'more');
+    return new Map();
+  };
+  fixture.embedded.readEmbeddedRecords.mockImplementationOnce(writing).mockImplementationOnce(writing);
+  await expect(fixture.service.inspectAsset(photo)).rejects.toThrow('could not be read');
+  const scan = fixture.scan();
+  await vi.waitFor(() => expect(fixture.embedded.readEmbeddedRecords).toHaveBeenCalledTimes(2));
+  expect(await fixture.service.inspectAsset(photo)).toMatchObject({ metadata: { title: 'Sea' } });
+  await scan;
 });
 
 test('technical details are only read again for files that the library knows', async () => {

@@ -84,7 +84,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     notify: (window: DesktopWindow | null, path) => messages.to(window, 'onVideoAudioSilent', { path }),
   });
 
-  const scanJobs = new Map<string, Promise<AssetRecord>>();
+  const scanJobs = new Map<string, Promise<AssetRecord | null>>();
   const inspect = createFileInspector(readers, getDatabase, turns);
   const publish = (update: MetadataUpdate) => messages.toAll('onMetadataUpdated', update);
   const settle = createSettling({ getDatabase, turns, publish }, reconcileFingerprintMatches);

@@ -15,7 +15,8 @@ interface InspectionDependencies {
   inspect: InspectFile;
   startReading: StartReading;
   takeIn: TakeInRecords;
-  scanJobs: ReadonlyMap<string, Promise<AssetRecord>>;
+  /** The files that a scan is reading; null for one that it has not read to the end. */
+  scanJobs: ReadonlyMap<string, Promise<AssetRecord | null>>;
 }
 
 /** Reads single files on request, each once however many ask. */
@@ -33,7 +34,7 @@ export function createInspection({
   /** The full record of one file; null without a path. Fails when the file cannot be read. */
   async function inspectAsset(path: unknown): Promise<AssetRecord | null> {
     if (typeof path !== 'string' || path === '') return null;
-    const running = scanJobs.get(path) ?? inspectionJobs.get(path);
+    const running = inspectionJobs.get(path);
     if (running) return running;
     const job = inspectFile(path).finally(() => {
       if (inspectionJobs.get(path) === job) inspectionJobs.delete(path);
@@ -43,18 +44,19 @@ export function createInspection({
   }
 
   async function inspectFile(path: string): Promise<AssetRecord> {
+    return (await scanJobs.get(path)) ?? (await readFile(path));
+  }
+
+  async function readFile(path: string): Promise<AssetRecord> {
     const record = await inspect(path, await findVectorPreviewCompanions(path));
     const cached = getDatabase()?.getCachedScanResult({ ...record, ...versionField(record) });
     if (cached) return cached;
-    const scanned = scanJobs.get(path);
+    const scanned = await scanJobs.get(path);
     if (scanned) return scanned;
     const progress = { offset: 0, total: 1, counter: { value: 0 } };
-    const [registered = record] = await takeIn(
-      [record],
-      startReading([record], quietScan(), progress),
-      quietScan(),
-      progress,
-    );
+    const [registered] = await takeIn([record], startReading([record], quietScan(), progress), quietScan(), progress);
+    // Shown without its words, the file would lose them with the next save.
+    if (!registered) throw new Error('The file could not be read.');
     return { ...registered, detailsLoaded: true };
   }
 

@@ -23,7 +23,7 @@ interface FolderScanDependencies {
   refreshCachedVideoDetails(records: readonly AssetRecord[], scan: ScanContext, progress: StageProgress): Promise<void>;
   settle: SettleRecords;
   /** Where an inspection finds the files that a scan is reading. */
-  scanJobs: Map<string, Promise<AssetRecord>>;
+  scanJobs: Map<string, Promise<AssetRecord | null>>;
   queueAudioChecks(records: readonly AssetRecord[], scan: ScanContext): void;
 }
 
@@ -169,9 +169,10 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       () => new Map<string, AssetRecord>(),
     );
     const jobs = missed.map((record) => {
-      const job = byPath
-        .then((found) => found.get(record.path) ?? { ...record, ...getDatabase()?.readAsset(record.path) })
-        .catch(() => record);
+      const job = byPath.then((found) => {
+        const read = found.get(record.path);
+        return read && isCached(read) ? read : null;
+      });
       scanJobs.set(record.path, job);
       return [record.path, job] as const;
     });

@@ -9,7 +9,7 @@ import { nameKey } from './file-names.ts';
 import { hiddenPath, moveFileWithoutOverwrite, problemOf } from './move-files.ts';
 import { answerRefusals, Refusal } from './refusal.ts';
 import { type RenameDependencies, textPaths } from './renames.ts';
-import { isSidecar, sidecarMoves } from './sidecars.ts';
+import { sidecarMoves, withoutSidecars } from './sidecars.ts';
 import { withCompanions } from './vector-companions.ts';
 
 /** Moves files and their library records to another folder, all or none. */
@@ -51,8 +51,7 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
         journal.end(id);
       });
       turns.noteMoves(moves);
-      // The user is told of assets.
-      return { ok: true, moved: moves.filter(({ from }) => !isSidecar(from)) };
+      return { ok: true, moved: withoutSidecars(moves) };
     } catch (error) {
       const { moved, problems } = await moveBack(done);
       if (moved.length === 0) journal.giveUp(id);
@@ -67,12 +66,8 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
 }
 
 async function withAllCompanions(files: string[], folder: string): Promise<string[]> {
-  const list = rememberListings();
-  const all = await withCompanions(files, list);
-  const sidecars = await sidecarMoves(
-    all.map((path) => ({ from: path, to: join(folder, basename(path)) })),
-    list,
-  );
+  const all = await withCompanions(files, rememberListings());
+  const sidecars = await sidecarMoves(all.map((path) => ({ from: path, to: join(folder, basename(path)) })));
   return [...all, ...sidecars.map(({ from }) => from)];
 }
 

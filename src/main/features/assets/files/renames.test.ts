@@ -56,19 +56,17 @@ describe('one file', () => {
     expect(fixture.library.readAsset(from)).toBeNull();
   });
 
-  test('takes along what other programs have written beside it, but nothing of a raw file', async () => {
-    for (const name of ['a.jpg', 'b.JPG']) await fixture.photo(name);
-    for (const name of ['a.xmp', 'a.jpg.xmp', 'b.xmp', 'b.nef']) writeFileSync(join(fixture.folder, name), name);
-    for (const [name, to] of [
-      ['a.jpg', 'sea'],
-      ['b.JPG', 'sky'],
-    ] as const)
-      expect(await rename(name, to)).toMatchObject({ ok: true });
-    expect(names()).toEqual(['b.nef', 'b.xmp', 'sea.jpg', 'sea.jpg.xmp', 'sea.xmp', 'sky.JPG']);
+  test('takes along what other programs have written beside it, unless its new name is taken', async () => {
+    for (const name of ['a.jpg', 'b.jpg']) await fixture.photo(name);
+    for (const name of ['a.xmp', 'a.jpg.xmp', 'b.jpg.xmp', 'sky.jpg.xmp'])
+      writeFileSync(join(fixture.folder, name), name);
+    expect(await rename('a.jpg', 'sea')).toMatchObject({ ok: true, renamed: [{}] });
+    expect(await rename('b.jpg', 'sky')).toMatchObject({ ok: true, renamed: [{}] });
+    expect(names()).toEqual(['a.xmp', 'b.jpg.xmp', 'sea.jpg', 'sea.jpg.xmp', 'sky.jpg', 'sky.jpg.xmp']);
 
-    const files = ['sea.jpg', 'sky.JPG'].map((name) => join(fixture.folder, name));
+    const files = ['sea.jpg', 'sky.jpg'].map((name) => join(fixture.folder, name));
     expect(await fixture.assets.moveAssets(fixture.caller, files, fixture.root)).toMatchObject({ moved: [{}, {}] });
-    expect(names()).toEqual(['b.nef', 'b.xmp']);
+    expect(names()).toEqual(['a.xmp', 'b.jpg.xmp']);
   });
 
   test('keeps its name when its record cannot follow', async () => {

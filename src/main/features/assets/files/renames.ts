@@ -14,7 +14,7 @@ import type { FileTurns } from './file-turns.ts';
 import { renameFailure, renameFilesAtomically, undoRenames } from './move-files.ts';
 import type { MoveJournal } from './move-journal.ts';
 import { answerRefusals, Refusal } from './refusal.ts';
-import { sidecarMoves } from './sidecars.ts';
+import { sidecarMoves, withoutSidecars } from './sidecars.ts';
 import { vectorRenameMoves } from './vector-companions.ts';
 
 export interface RenameDependencies {
@@ -53,7 +53,7 @@ export function createRenames({ getDatabase, turns, journal }: RenameDependencie
             const list = rememberListings();
             const companions = await Promise.all(moves.map(({ from, to }) => vectorRenameMoves(from, to, list)));
             const all = [...moves, ...companions.flat()];
-            return rename([...all, ...(await sidecarMoves(all, list))], MANY_FILES);
+            return rename([...all, ...(await sidecarMoves(all))], MANY_FILES);
           },
         );
       }),
@@ -78,7 +78,7 @@ export function createRenames({ getDatabase, turns, journal }: RenameDependencie
     };
     const result = await renameFilesAtomically(renamed, folder, log);
     const failure = result.ok ? await recordRenames(renamed, id) : result;
-    if (!failure) return { ok: true, renamed };
+    if (!failure) return { ok: true, renamed: withoutSidecars(renamed) };
     if (failure.problems.length === 0) journal.giveUp(id);
     return { ok: false, error: failure.error };
   }

@@ -18,14 +18,14 @@ const LISTED_TOGETHER = 5;
 /** Draws a page of cards as justified rows or as a list, and keeps rows even when shapes change. */
 export function createCardLayout(
   context: Pick<WorkspaceContext, 'state'>,
-  deps: Pick<GalleryDependencies, 'grid' | 'assetWorkspace' | 'syncInspectorSelectionUI'>,
+  deps: Pick<GalleryDependencies, 'grid' | 'assetWorkspace' | 'markDrawnItems'>,
   cards: DrawnCards,
   thumbnails: Pick<
     CardThumbnails,
     'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'isObserved' | 'requestNearbyAgain'
   >,
 ) {
-  const { assets, selection } = context.state;
+  const { assets } = context.state;
   const filledRows = new WeakSet<Element>();
   const boxes = new WeakMap<Element, string>();
   const rows = createDrawnParts(context, {
@@ -40,7 +40,7 @@ export function createCardLayout(
       return card;
     },
     onDrawn: takeRow,
-    onLateItems: () => deps.syncInspectorSelectionUI(selection.index, selection.indexes),
+    onLateItems: () => deps.markDrawnItems(),
   });
   let isFollowingScrolling = false;
   let frameMetrics: GridMetrics | null = null;

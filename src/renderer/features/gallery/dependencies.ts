@@ -10,7 +10,7 @@ import type { GalleryController } from './types.ts';
 export interface GalleryDependencies
   extends Pick<
       SelectionController,
-      'applyAssetSelection' | 'restoreDetachedInspectorSelection' | 'syncInspectorSelectionUI'
+      'applyAssetSelection' | 'markDrawnItems' | 'restoreDetachedInspectorSelection' | 'syncInspectorSelectionUI'
     >,
     Pick<
       DeliveryRules,

@@ -64,6 +64,7 @@ export function openGallery(assets: AssetRecord[], answers: Partial<WorkspaceApi
     applyAssetSelection: select,
     restoreDetachedInspectorSelection: () => false,
     syncInspectorSelectionUI: vi.fn(),
+    markDrawnItems: vi.fn(),
     showMoveToast: vi.fn(),
   };
   const gallery = createGalleryController(context, deps);

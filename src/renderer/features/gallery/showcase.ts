@@ -22,7 +22,7 @@ const DRAWN_TOGETHER = 10;
 /** One large asset above a filmstrip of all visible ones. Both stay in the page between renderings. */
 export function createShowcase(
   context: WorkspaceContext,
-  deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection' | 'syncInspectorSelectionUI' | 'filenameWarning'>,
+  deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection' | 'markDrawnItems' | 'filenameWarning'>,
   thumbnails: Pick<
     CardThumbnails,
     'prioritizeStarted' | 'prepareObservers' | 'observeThumbnail' | 'isObserved' | 'requestNearbyAgain'
@@ -41,7 +41,7 @@ export function createShowcase(
       updateThumb(thumb, asset, index);
       return thumb;
     },
-    onLateItems: () => deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes),
+    onLateItems: () => deps.markDrawnItems(),
     onDrawn({ assets }, items) {
       items.forEach((thumb, position) => {
         const image = thumbnails.isObserved(thumb) ? null : pictureIn(thumb);

@@ -33,13 +33,14 @@ function open(names: string[], inspectorPopout = false, hidden: string[] = []) {
   state.selection.indexes = new Set([assetIndex(0)]);
   const drawing = {
     drawActive: vi.fn(),
-    getVisibleAssets: () => state.assets.items.filter(({ name }) => !hidden.includes(name)),
+    getVisibleAssets: vi.fn(() => state.assets.items.filter(({ name }) => !hidden.includes(name))),
     shownOrder: () => [],
     showInHero: vi.fn(),
   };
   const deps = { assetWorkspace, grid, inspectorPopout, saveMetadataForAsset, ...drawing };
   const marks = () => [...grid.children].map(({ classList }) => classList.item(1) ?? '-').join(' ');
-  return { ...createSelectionController(context, deps), state, add, marks, saveMetadataForAsset, renderInspector };
+  const controller = createSelectionController(context, deps);
+  return { ...controller, state, add, drawing, grid, marks, saveMetadataForAsset, renderInspector };
 }
 
 const path = (name: string) => `/Photos/${name}`;
@@ -64,6 +65,16 @@ test('Many marks are set and taken away, and the count says how many there are',
   expect([count.hidden, count.textContent]).toEqual([false, '6 selected']);
   applyAssetSelection(assetIndex(2));
   expect(marks()).toBe('- - selected - - -');
+});
+
+test('Cards that scrolling draws are marked without filtering the folder again', () => {
+  const { drawing, grid, marks, markDrawnItems, selectAllAssets } = open(['a.jpg', 'b.jpg', 'c.jpg']);
+  selectAllAssets();
+  drawing.getVisibleAssets.mockClear();
+  for (const card of grid.children) card.classList.remove('selected', 'multi-selected');
+  markDrawnItems();
+  expect(marks()).toBe('selected multi-selected multi-selected');
+  expect(drawing.getVisibleAssets).not.toHaveBeenCalled();
 });
 
 test('The count tells of selected assets that nobody sees', () => {

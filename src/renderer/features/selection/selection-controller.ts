@@ -30,7 +30,8 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
   const { assets, selection } = state;
   let lastArrowMove = Number.NEGATIVE_INFINITY;
 
-  const mark = createSelectionMarks(state, deps);
+  const marks = createSelectionMarks(state, deps);
+  const mark = marks.syncInspectorSelectionUI;
 
   function take(chosen: Selection): void {
     Object.assign(selection, chosen);
@@ -76,7 +77,7 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
       return true;
     },
 
-    syncInspectorSelectionUI: mark,
+    ...marks,
     commitPendingInspectorEditBeforeAssetNavigation: () => commitPendingEdit(state, deps),
     ...createRubberBand(context, deps, mark),
     ...createDetachedSelection(context, deps, mark),

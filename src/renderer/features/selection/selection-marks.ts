@@ -9,11 +9,10 @@ import type { SelectionController } from './types.ts';
 
 /** Marks what is drawn, and tells how many are selected. */
 export function createSelectionMarks(
-  { assets, view }: Pick<WorkspaceState, 'assets' | 'view'>,
+  { assets, selection, view }: Pick<WorkspaceState, 'assets' | 'selection' | 'view'>,
   deps: Pick<GalleryController, 'drawActive' | 'getVisibleAssets' | 'shownOrder'> & { grid: HTMLElement },
-): SelectionController['syncInspectorSelectionUI'] {
-  return (active, selected) => {
-    deps.drawActive();
+): Pick<SelectionController, 'syncInspectorSelectionUI' | 'markDrawnItems'> {
+  function mark(active: AssetIndex, selected: ReadonlySet<AssetIndex>): void {
     for (const item of drawnItems(deps.grid)) {
       const index = indexOfItem(item);
       item.classList.toggle('selected', index === active);
@@ -21,8 +20,7 @@ export function createSelectionMarks(
       item.ariaPressed = String(index === active || selected.has(index));
       makeStop(item, index === active);
     }
-    showCount(view.selectionCount, selected);
-  };
+  }
 
   /** What is done to the selection is done to its hidden assets too. */
   function showCount(place: HTMLElement | null, selected: ReadonlySet<AssetIndex>): void {
@@ -35,6 +33,15 @@ export function createSelectionMarks(
     const hidden = others.length > 0 ? countHidden(others, deps.getVisibleAssets()) : 0;
     setText(place, hidden > 0 ? ui`${selected.size} selected, ${hidden} hidden` : ui`${selected.size} selected`);
   }
+
+  return {
+    syncInspectorSelectionUI(active, selected) {
+      deps.drawActive();
+      mark(active, selected);
+      showCount(view.selectionCount, selected);
+    },
+    markDrawnItems: () => mark(selection.index, selection.indexes),
+  };
 }
 
 /** Tab reaches the active item and then leaves the gallery; the arrow keys walk from there. */

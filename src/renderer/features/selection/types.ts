@@ -18,6 +18,8 @@ export interface SelectionController {
   scrollDragSelection(): void;
   /** Sets the marks on cards and filmstrip and the count; every render and load ends with it. */
   syncInspectorSelectionUI(index: AssetIndex, indexes: ReadonlySet<AssetIndex>): void;
+  /** Only the marks, for items that scrolling has drawn: the count stays as it is. */
+  markDrawnItems(): void;
   restoreDetachedInspectorSelection(): boolean;
   applyPendingInspectorSelection(): boolean;
 }

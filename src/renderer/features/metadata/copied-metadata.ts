@@ -13,11 +13,6 @@ export interface CopiedMetadata {
   label: string;
 }
 
-interface KeywordLists {
-  keywords: unknown[];
-  gettyKeywords: unknown[];
-}
-
 export const DELIVERY_DETAILS = ['location', 'category', 'category2', 'price', 'releases', 'shotSpeed'];
 
 const LABELS: Readonly<Record<string, string>> = {
@@ -46,10 +41,10 @@ export function copiedValue({ metadata }: AssetRecord, field: string): unknown {
   return { keywords: [...itemsOf(metadata?.keywords)], gettyKeywords: [...itemsOf(metadata?.gettyKeywords)] };
 }
 
-/** As another program would want to paste it. */
-export function clipboardText({ fields }: CopiedMetadata): string {
-  return [...fields]
-    .map(([field, value]) => (field === 'keywords' ? keywordLines(value as KeywordLists) : plainText(value)))
+/** As another program would want to paste it: an editorial title keeps its caption. */
+export function clipboardText(source: AssetRecord, fields: readonly string[]): string {
+  return fields
+    .map((field) => (field === 'keywords' ? keywordLines(source) : plainText(source.metadata?.[field])))
     .filter(Boolean)
     .join(', ');
 }
@@ -87,7 +82,8 @@ function plainTitle({ title, editorialPrefix: recorded }: AssetMetadata = {}): s
   return stripEditorialPrefix(textOf(title), textOf(recorded));
 }
 
-function keywordLines({ keywords, gettyKeywords }: KeywordLists): string {
+function keywordLines({ metadata }: AssetRecord): string {
+  const [keywords, gettyKeywords] = [itemsOf(metadata?.keywords), itemsOf(metadata?.gettyKeywords)];
   const lines = [
     keywords.length > 0 && `Keywords: ${keywords.join(', ')}`,
     gettyKeywords.length > 0 && `Getty keywords: ${gettyKeywords.join(', ')}`,

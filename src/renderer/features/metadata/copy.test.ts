@@ -54,7 +54,7 @@ it('copies keywords of both kinds as two lines, and changes nothing when the use
   expect(page.saves).toEqual([]);
 });
 
-it('pastes an editorial title without the caption of its own day and place', async () => {
+it('pastes an editorial title without the caption of its day and place, which other programs get', async () => {
   const fair = {
     editorial: true,
     location: 'Lyon',
@@ -68,6 +68,7 @@ it('pastes an editorial title without the caption of its own day and place', asy
   ];
   const page = openClipboard(items);
   await page.clipboard.copy(items[0], ['title']);
+  expect(page.copyTextToClipboard).toHaveBeenCalledWith(fair.title);
   await page.clipboard.paste(items);
   expect(items.map(({ metadata }) => metadata?.title)).toEqual([fair.title, 'Fair', '02-01-2024 - Rome: Fair']);
 });

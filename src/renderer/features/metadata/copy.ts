@@ -101,7 +101,7 @@ export function createMetadataClipboard(
       const values = new Map(fields.map((field) => [field, copiedValue(source, field)]));
       const next: CopiedMetadata = { fields: values, sourceName: source.name, label };
       try {
-        await api.copyTextToClipboard(clipboardText(next));
+        await api.copyTextToClipboard(clipboardText(source, fields));
       } catch (error) {
         const reason = errorText(error);
         bindings.showMoveToast(ui`Could not copy ${label}: ${reason}`);

@@ -65,13 +65,10 @@ describe('several assets in the inspector', () => {
     expect(page.saves).toHaveLength(0);
   });
 
-  it('get the usual shot speed when they are videos without one, and share it', () => {
-    const video = (name: string, metadata: AssetMetadata = {}) => photo(name, metadata, { isVideo: true });
-    const page = open([video('a.mov', { shotSpeed: 'Real Time' }), video('b.mov'), photo('c.jpg'), video('d.mov')]);
-    page.select(0, 1, 2);
-    expect(stored(page, 'shotSpeed')).toEqual(['Real Time', 'Real Time', undefined, undefined]);
+  it('are not changed by being selected: only the active video gets the usual shot speed', () => {
+    const page = open(['a.mov', 'b.mov'].map((name) => photo(name, {}, { isVideo: true })));
     page.select(0, 1);
-    expect(control('shot-speed-input').value).toBe('Real Time');
+    expect(stored(page, 'shotSpeed').filter(Boolean)).toEqual(['Real Time']);
   });
 
   it.each([

@@ -4,7 +4,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
-import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { copyableField } from './copyable-field.ts';
 import { createInferenceHints } from './inference-hints.ts';
 import { priceInput } from './price-input.ts';
@@ -35,14 +35,14 @@ export function initialize(context: WorkspaceContext): void {
   fields.movement.addEventListener('change', () => saveChoice('movement'));
 
   /** Agencies want to know it of every video. */
-  function fillShotSpeeds(assets: readonly AssetRecord[]): void {
-    const without = assets.filter(lacksShotSpeed).map(assetKey);
-    if (without.length > 0) void bindings.changeAssets(without, () => ({ shotSpeed: SHOT_SPEEDS[0] ?? '' }));
+  function fillShotSpeed(asset: AssetRecord): void {
+    if (!asset.isVideo || !asset.detailsLoaded || trimmedText(asset.metadata?.shotSpeed)) return;
+    void bindings.changeAssets([assetKey(asset)], () => ({ shotSpeed: SHOT_SPEEDS[0] ?? '' }));
   }
 
   function render(): void {
     const asset = activeAsset(state);
-    fillShotSpeeds(selectedAssets(state));
+    if (asset) fillShotSpeed(asset);
     const currency = trimmedText(asset?.metadata?.priceCurrency) || DEFAULT_CURRENCY;
     const priceLabel = fields.price.querySelector('.field-label-text');
     if (priceLabel) priceLabel.textContent = ui`Price (${currency})`;
@@ -56,10 +56,6 @@ export function initialize(context: WorkspaceContext): void {
     previous();
     render();
   });
-}
-
-function lacksShotSpeed({ isVideo, detailsLoaded, metadata }: AssetRecord): boolean {
-  return isVideo && detailsLoaded === true && !trimmedText(metadata?.shotSpeed);
 }
 
 function createFields() {

@@ -5,7 +5,7 @@ import { createToasts } from './toasts.ts';
 const pressUndo = () =>
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, cancelable: true }));
 
-test('Ctrl+Z takes back the last change, unless something was typed since', async () => {
+test('Ctrl+Z takes back the last change, unless something is being typed', async () => {
   const { showUndoToast } = createToasts();
   const undo = vi.fn(async () => {});
   showUndoToast('Changed 2 assets', undo);
@@ -14,6 +14,11 @@ test('Ctrl+Z takes back the last change, unless something was typed since', asyn
   expect(pressUndo()).toBe(true);
 
   showUndoToast('Changed 3 assets', undo);
+  const field = document.body.appendChild(document.createElement('input'));
+  field.dataset.navDirty = 'true';
+  field.focus();
+  expect(pressUndo()).toBe(true);
+  field.blur();
   window.dispatchEvent(new Event('input'));
   expect(pressUndo()).toBe(true);
   expect(undo).toHaveBeenCalledTimes(1);

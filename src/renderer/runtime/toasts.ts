@@ -64,13 +64,14 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
 export const changedNotice = (count: number): string =>
   count === 1 ? ui('Changed 1 asset') : ui`Changed ${count} assets`;
 
-/** The key takes back what was done last: once something is typed, it belongs to the text field. */
+/** The key takes back what was done last: while and once something is typed, it belongs to the text field. */
 function onUndoKey(undo: () => void): () => void {
   const listening = new AbortController();
   const { signal } = listening;
   const press = (event: KeyboardEvent) => {
     const isUndo = event.key.toLowerCase() === 'z' && (event.ctrlKey || event.metaKey);
     if (!isUndo || event.shiftKey || event.altKey || document.querySelector('dialog[open]')) return;
+    if (document.activeElement?.matches('[data-nav-dirty]')) return;
     event.preventDefault();
     event.stopPropagation();
     undo();

@@ -60,6 +60,7 @@ export function createColorGroupAssignment(
     const other = assets.filter((asset) => groupIdOf(asset) !== id);
     const earlier = new Map(other.map((asset) => [assetKey(asset), groupIdOf(asset)]));
     await give(new Map(assets.map((asset) => [asset, id])));
-    if (earlier.size > 1) bindings.showUndoToast(changedNotice(earlier.size), () => takeBack(id, earlier));
+    const changed = other.filter((asset) => groupIdOf(asset) === id).length;
+    if (changed > 1) bindings.showUndoToast(changedNotice(changed), () => takeBack(id, earlier));
   };
 }

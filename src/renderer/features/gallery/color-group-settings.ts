@@ -19,8 +19,6 @@ interface Row {
   node: HTMLElement;
   color: HTMLInputElement;
   name: HTMLInputElement;
-  /** Off while there is nothing to save. */
-  saveButton: HTMLButtonElement;
   /** The group as the inputs were filled with it. */
   shown: ColorGroup | null;
 }
@@ -77,15 +75,8 @@ export function createColorGroupSettings(
     };
     const removeButton = element('button', { type: 'button', className: 'button quiet' }, ui('Delete'));
     removeButton.addEventListener('click', () => void remove(id));
-    const saveButton = element('button', { className: 'button' }, ui('Save'));
-    const node = form(change, color, name, saveButton, removeButton);
-    const row: Row = { node, color, name, saveButton, shown: null };
-    node.addEventListener('input', () => offerSave(row));
-    return row;
-  }
-
-  function offerSave({ color, name, saveButton, shown }: Row): void {
-    saveButton.disabled = name.value.trim() === shown?.name && color.value === shown.color.toLowerCase();
+    const node = form(change, color, name, element('button', { className: 'button' }, ui('Save')), removeButton);
+    return { node, color, name, shown: null };
   }
 
   /** What is being typed into the row of an unchanged group stays. */
@@ -97,7 +88,6 @@ export function createColorGroupSettings(
         row.color.value = group.color;
         row.name.value = group.name;
         row.shown = group;
-        offerSave(row);
       }
       return row.node;
     });

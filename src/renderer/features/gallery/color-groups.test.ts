@@ -98,17 +98,6 @@ test('two groups saved at once both keep their new names', async () => {
   expect(known()).toEqual(['Dusk', 'Fog']);
 });
 
-test('a group offers to be saved once it was changed, until it is saved', async () => {
-  const { nameField, rename, rows } = open([SUNSET]);
-  const isOffered = () => rows()[0]?.querySelector<HTMLButtonElement>('button:not([type])')?.disabled === false;
-  expect(isOffered()).toBe(false);
-  nameField(0).value = 'Dusk';
-  nameField(0).dispatchEvent(new Event('input', { bubbles: true }));
-  expect(isOffered()).toBe(true);
-  await rename(0, 'Dusk');
-  expect(isOffered()).toBe(false);
-});
-
 test('saving one group leaves alone what is being typed into another', async () => {
   const { nameField, rename, rows } = open([SUNSET, FOREST]);
   nameField(1).value = 'Forest in fog';
@@ -145,13 +134,14 @@ test('each selected asset gets the group, whatever happens to the others', async
       ? { ok: false as const, error: 'This color group no longer exists.' }
       : { ok: true as const, revision: 1, superseded: false },
   );
-  const { assets, choose, corners, deps, state, trigger } = open([SUNSET, FOREST], { setAssetColorGroup });
+  const { assets, choose, context, corners, deps, state, trigger } = open([SUNSET, FOREST], { setAssetColorGroup });
   state.selection.indexes = new Set([0, 1, 2].map(assetIndex));
   choose('Forest');
   await vi.waitFor(() => expect(trigger.title).toBe('Multiple color groups'));
   expect(assets.map(({ metadata }) => metadata?.colorGroupId)).toEqual(['forest', 'sunset', 'forest']);
   expect(vi.mocked(deps.showMoveToast).mock.calls).toEqual([['This color group no longer exists.']]);
   await vi.waitFor(() => expect(corners()).toEqual(['#008800', '#ff8800', '#008800']));
+  expect(context.bindings.showUndoToast).toHaveBeenCalledWith('Changed 2 assets', expect.any(Function));
 });
 
 test('several assets get their earlier groups back, unless they were sorted anew; a single one needs no message', async () => {

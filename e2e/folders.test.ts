@@ -74,9 +74,9 @@ test('a click on a folder with subfolders unfolds it, a double click opens it, a
   await row('2024').locator('.folder-button').focus();
   for (const key of ['ArrowRight', 'ArrowDown', 'ArrowDown', 'Space']) await page.keyboard.press(key);
   await expect.poll(title).toBe('Portugal');
-  await row('Lisbon').waitFor();
+  await row('Portugal').locator('.folder-caret:text("›")').waitFor();
   // Without photos to go to, the keyboard walks on through the tree.
-  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
+  for (const key of ['ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await expect.poll(title).toBe('Lisbon');
 });
 

@@ -46,8 +46,6 @@ export function createFolderOpening(
     const result = await reading;
     if (result === 'superseded') return;
     if (result) {
-      // Subfolders just met are what the user wants to see of a folder without files of its own.
-      if (!folder.children?.length && result.assets.length === 0) workspace.expandedFolderPaths.add(directory);
       // Whoever goes on to another asset while the open folder is read again stays there.
       await library.showFolder(directory, result, staysShown ? null : preferredPaths);
       if (findFolder(workspace.addedFolders, directory)) await library.storeAddedFolders();

@@ -96,7 +96,7 @@ export function createVideoFallback(
   /** Whoever looks through films leaves no conversions behind; one that was to be played goes on. */
   function cancelWhenLeft(video: FallbackVideo, request: string, answered: AbortSignal): void {
     const cancel = () => {
-      if (video.dataset.wantsPlay !== 'true') void api.cancelThumbnail(request);
+      if (video.dataset.wantsPlay !== 'true') void api.cancelThumbnail(request).catch(() => {});
     };
     video.ferlanePlaybackEvents?.signal.addEventListener('abort', cancel, { signal: answered });
   }

@@ -10,6 +10,7 @@ import { parseTagRecords } from './exiftool-records.ts';
 import { locateFfmpeg, locateFfprobe } from './ffmpeg.ts';
 import { ghostscriptExecutable } from './ghostscript.ts';
 import { runProgram } from './run-program.ts';
+import { spawnBound } from './spawn-bound.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-tools-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -102,4 +103,5 @@ test('a long conversion ends with this program, also when that is killed', async
   expect(state()).toMatch(/^[RSD]/);
   program.kill('SIGKILL');
   await vi.waitFor(() => expect(state()).toMatch(/^(Z|$)/), 5000);
+  expect(await once(spawnBound('no-ffmpeg', []), 'error')).toMatchObject([{ code: 'ENOENT' }]);
 });

@@ -1,20 +1,15 @@
-import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import type { Readable } from 'node:stream';
 
-/** Becomes the program. Its child waits for the input's end, which comes with this process's, and ends the program. */
-const BECOME_PROGRAM = `
-  my $program = $$;
-  if (!fork) {
-    close $_ for *STDOUT, *STDERR;
-    sysread STDIN, my $text, 1;
-    kill 'KILL', $program if getppid == $program;
-    exit;
-  }
-  exec { $ARGV[0] } @ARGV or die "$ARGV[0]: $!\\n";
-`;
+/** Its input ends with the process that has started it. */
+const END_PROGRAM = 'read -r _; kill -9 "$0"';
 
 /** Starts a program that may work for minutes, and must not go on when this process is killed. */
-export function spawnBound(program: string, args: string[]): ChildProcessWithoutNullStreams {
-  const settings = { windowsHide: true };
-  if (process.platform === 'win32') return spawn(program, args, settings);
-  return spawn('perl', ['-e', BECOME_PROGRAM, program, ...args], settings);
+export function spawnBound(program: string, args: string[]): ChildProcessByStdio<null, Readable, Readable> {
+  const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true });
+  if (child.pid === undefined || process.platform === 'win32') return child;
+  const guard = spawn('sh', ['-c', END_PROGRAM, String(child.pid)], { stdio: ['pipe', 'ignore', 'ignore'] });
+  guard.on('error', () => {});
+  child.on('exit', () => guard.kill('SIGKILL'));
+  return child;
 }

@@ -89,14 +89,13 @@ test('the preview key opens and closes the active photo, and types a blank in a 
   expect([await page.locator('#location-input').inputValue(), await viewer.isVisible()]).toEqual(['Faro ', false]);
 });
 
-test('the full-size view steps on with the arrow keys, and the gallery goes on from there', async () => {
+test('the full-size view opens by double click, steps on with the arrow keys, and the gallery goes on from there', async () => {
   const page = await open();
   const names = await page
     .locator('.asset-card')
     .evaluateAll((cards) => cards.map((card) => card.getAttribute('title')));
   const shown = () => page.locator('.original-name').textContent();
-  await page.locator('.asset-card').nth(0).click();
-  await page.keyboard.press('Space');
+  await page.locator('.asset-card').nth(0).dblclick();
   await page.keyboard.press('ArrowRight');
   await expect.poll(shown).toBe(names[1]);
   await page.keyboard.press('Control+ArrowRight');

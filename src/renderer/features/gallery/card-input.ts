@@ -4,6 +4,7 @@ import type { GalleryDependencies } from './dependencies.ts';
 
 interface CardCommands {
   openOriginalAsset(): void;
+  openSelectedVideoFullscreen(): void;
   togglePlayback(card: HTMLElement): Promise<void>;
 }
 
@@ -11,7 +12,7 @@ interface CardCommands {
 export function listenToCards(
   { state }: Pick<WorkspaceContext, 'state'>,
   deps: Pick<GalleryDependencies, 'grid' | 'applyAssetSelection'>,
-  { openOriginalAsset, togglePlayback }: CardCommands,
+  { openOriginalAsset, openSelectedVideoFullscreen, togglePlayback }: CardCommands,
 ): () => void {
   let isListening = false;
 
@@ -28,6 +29,16 @@ export function listenToCards(
     }
   }
 
+  /** The first click has made the asset the active one. */
+  function doubleClick(event: MouseEvent): void {
+    const target = event.target as Element;
+    const card = target.closest<HTMLElement>('.asset-card');
+    const isForSelection = event.shiftKey || event.ctrlKey || event.metaKey;
+    if (!card || isForSelection || target.closest('.video-play, video')) return;
+    if (state.assets.items[indexOf(card)]?.isVideo) openSelectedVideoFullscreen();
+    else openOriginalAsset();
+  }
+
   function press(event: KeyboardEvent): void {
     const card = event.target as HTMLElement;
     if (!card.matches('.asset-card') || (event.key !== ' ' && event.key !== 'Enter')) return;
@@ -42,6 +53,7 @@ export function listenToCards(
     if (isListening) return;
     isListening = true;
     deps.grid.addEventListener('click', click);
+    deps.grid.addEventListener('dblclick', doubleClick);
     deps.grid.addEventListener('keydown', press);
   };
 }

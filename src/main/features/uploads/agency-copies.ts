@@ -8,7 +8,7 @@ import { textOf } from '../../../shared/rules/text.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { hashFile } from '../../platform/hash-file.ts';
 import { createZipArchive } from '../../platform/zip.ts';
-import { findVectorPreviewCompanions } from '../assets/files/vector-companions.ts';
+import { findEpsCompanions, findVectorPreviewCompanions } from '../assets/files/vector-companions.ts';
 import type { WritableAsset } from '../metadata/embedded-writer.ts';
 import { imageDimensions } from '../previews/image-dimensions.ts';
 import { inTemporaryFolder, type UploadCopy, UploadCopyError } from './upload-copy.ts';
@@ -60,7 +60,7 @@ export function createAgencyCopies({ writeEmbeddedImageMetadata, readTechnicalMe
     },
 
     createPond5EpsUploadPackage: async (path, metadata) => {
-      const jpegPath = (await findVectorPreviewCompanions(path))?.jpegPath;
+      const { jpegPath } = await findEpsCompanions(path);
       if (!jpegPath) {
         const message = 'Pond5 EPS vectors require a matching JPEG preview in the same folder.';
         throw new UploadCopyError(message, 'eligibility');

@@ -17,27 +17,42 @@ type CompanionFields = Pick<AssetRecord, 'epsPreviewPath' | 'epsJpegCompanionPat
 
 const JPEG_EXTENSIONS = ['.jpg', '.jpeg'];
 
-/** Null for a file that is no vector. A folder that cannot be listed has no companions. */
+/** Null for a file that is no vector. */
 export async function findVectorPreviewCompanions(path: string, list?: ListFolder): Promise<VectorCompanions | null> {
-  return isVector(path) ? companionsAmong(path, await folderOf(path, list)) : null;
+  if (!isVector(path)) return null;
+  return extensionOf(path) === '.eps' ? findEpsCompanions(path, list) : findSvgCompanions(path, list);
+}
+
+/** Both null for a file that is no EPS. */
+export async function findEpsCompanions(path: string, list?: ListFolder): Promise<Required<VectorCompanions>> {
+  return epsCompanions(extensionOf(path) === '.eps' ? await findVectorRasterCompanions(path, list) : []);
+}
+
+/** Of an SVG or AI file; null for any other. */
+export async function findSvgCompanions(path: string, list?: ListFolder): Promise<VectorCompanions> {
+  return svgCompanions(extensionOf(path) === '.eps' ? [] : await findVectorRasterCompanions(path, list));
 }
 
 /** Every raster companion of a vector file, in the folder's order; none when the folder cannot be listed. */
-export async function findVectorRasterCompanions(path: string, list?: ListFolder): Promise<string[]> {
-  return isVector(path) ? rasterCompanionsAmong(path, await folderOf(path, list)) : [];
+export async function findVectorRasterCompanions(path: string, list: ListFolder = listFolder): Promise<string[]> {
+  return isVector(path) ? rasterCompanionsAmong(path, await list(dirname(path)).catch(() => [])) : [];
 }
-
-const folderOf = (path: string, list: ListFolder = listFolder) => list(dirname(path)).catch(() => []);
 
 /** Null for a file that is no vector. */
 export function companionsAmong(path: string, listing: readonly Dirent[]): VectorCompanions | null {
   if (!isVector(path)) return null;
   const files = rasterCompanionsAmong(path, listing);
-  const previewPath = preferredFile(files, EPS_PREVIEW_EXTENSIONS);
-  return extensionOf(path) === '.eps'
-    ? { previewPath, jpegPath: preferredFile(files, JPEG_EXTENSIONS) }
-    : { previewPath };
+  return extensionOf(path) === '.eps' ? epsCompanions(files) : svgCompanions(files);
 }
+
+const epsCompanions = (files: readonly string[]): Required<VectorCompanions> => ({
+  previewPath: preferredFile(files, EPS_PREVIEW_EXTENSIONS),
+  jpegPath: preferredFile(files, JPEG_EXTENSIONS),
+});
+
+const svgCompanions = (files: readonly string[]): VectorCompanions => ({
+  previewPath: preferredFile(files, EPS_PREVIEW_EXTENSIONS),
+});
 
 function rasterCompanionsAmong(path: string, listing: readonly Dirent[]): string[] {
   const names = rasterNames.get(listing) ?? picturesByStem(listing);

@@ -137,6 +137,30 @@ test('folder shortcuts open and close branches and keep their place in the tree'
   await expect.poll(focused).toBe('/Photos/2024');
 });
 
+test('whoever goes to the search while a folder opened by a shortcut is still read, stays there', async () => {
+  const added = ['a', 'b'].map((name) => ({ name, path: `/${name}`, children: [] }));
+  let finish = () => {};
+  const reading = new Promise<void>((resolve) => (finish = resolve));
+  stage = await openStage({
+    answers: {
+      getAddedFolders: () => added,
+      getLastOpenedFolder: () => null,
+      async loadDirectory(directory) {
+        await reading;
+        return { directory, folders: [], assets: (await sampleLibrary()).assets };
+      },
+    },
+  });
+  const { page } = stage;
+  await page.locator('.folder-button').first().focus();
+  await page.keyboard.press('Control+Shift+S');
+  await page.locator('#search').focus();
+  finish();
+  await page.locator('.asset-card').nth(12).waitFor({ state: 'attached' });
+  await page.waitForTimeout(100);
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('search');
+});
+
 test('views, size and ribbons come back, and one menu is open at most', async () => {
   const { page, complaints } = await open({ storage: { 'ferlane.viewMode': '1', 'ferlane.ribbonLayoutMode': '3' } });
   expect(await page.locator('#asset-grid').getAttribute('class')).toBe('list-view ribbon-layout-hidden');

@@ -5,7 +5,13 @@ import type { FolderReading } from './types.ts';
 
 type Operations = Pick<
   FolderParts,
-  'startScanRequest' | 'startQuietScan' | 'readFolder' | 'folderInView' | 'beginFolderLoading' | 'endFolderLoading'
+  | 'startScanRequest'
+  | 'startQuietScan'
+  | 'readFolder'
+  | 'folderInView'
+  | 'beginFolderLoading'
+  | 'endFolderLoading'
+  | 'keepFocus'
 >;
 
 /** Only the newest request may change the page: whoever waits for an answer compares ids afterwards. */
@@ -88,6 +94,9 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
     endFolderLoading() {
       showLoading(false);
       requestAnimationFrame(focusAssets);
+    },
+    keepFocus() {
+      openedFrom = null;
     },
   };
 }

@@ -9,6 +9,8 @@ export interface FolderLibrary {
   readFolder(directory: string, request: string, complaint: string): Promise<FolderReading>;
   beginFolderLoading(): void;
   endFolderLoading(): void;
+  /** The assets of the folder that is being opened do not get the focus. */
+  keepFocus(): void;
   showDirectoryTitle(directory: string): void;
   renderFolderTree(): void;
   /** The folder that the gallery shows or is about to show; null for none and for "To revise". */

@@ -12,7 +12,7 @@ import type { SelectionController } from './types.ts';
 interface AssetInputDependencies
   extends SelectionController,
     MoveConfirmation,
-    Pick<FolderLibrary, 'findFolderList' | 'renderFolderTree' | 'selectTreeFolder'> {
+    Pick<FolderLibrary, 'findFolderList' | 'keepFocus' | 'renderFolderTree' | 'selectTreeFolder'> {
   grid: HTMLElement;
   /** The scrolling region around the grid. */
   assetWorkspace: HTMLElement;

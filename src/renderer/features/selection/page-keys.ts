@@ -6,7 +6,7 @@ import type { SelectionController } from './types.ts';
 
 interface PageKeyDependencies
   extends Pick<SelectionController, 'selectAllAssets'>,
-    Pick<FolderLibrary, 'findFolderList' | 'renderFolderTree' | 'selectTreeFolder'> {
+    Pick<FolderLibrary, 'findFolderList' | 'keepFocus' | 'renderFolderTree' | 'selectTreeFolder'> {
   grid: HTMLElement;
   folderTree: HTMLElement | null;
   inspectorPopout: boolean;
@@ -64,13 +64,13 @@ function createFolderSteps({ state }: Pick<WorkspaceContext, 'state'>, deps: Pag
   async function open(path: string | undefined): Promise<void> {
     if (path === undefined) return;
     latest = path;
-    // At once, so that the next press goes on from here while the folder still loads.
     focus(path);
-    await deps.selectTreeFolder(path);
-    // An opened folder gives the focus to its photographs in the next frame.
-    requestAnimationFrame(() => {
-      if (latest === path) focus(path);
-    });
+    const opening = deps.selectTreeFolder(path);
+    // The next press goes on from here, and not from the photographs, which would get the focus.
+    focus(path);
+    deps.keepFocus();
+    await opening;
+    if (latest === path && document.activeElement === document.body) focus(path);
   }
 
   function step(by: number): void {

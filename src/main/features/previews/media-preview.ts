@@ -48,8 +48,9 @@ export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMedi
 
 /** A video's first picture, which also stands in for the system's file thumbnails. */
 async function firstFrame(path: string, ffmpeg: string): Promise<Buffer> {
-  // Films have the colours of HDTV, also where they do not say so; a JPEG has others.
-  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-colorspace', 'bt709', '-i', path, '-map', '0:v:0'];
+  // Several threads would decode a frame each. Films have the colours of HDTV, also where they do not say so.
+  const decoding = ['-threads', '1', '-colorspace', 'bt709'];
+  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', ...decoding, '-i', path, '-map', '0:v:0'];
   const colors = ['-vf', 'scale=out_color_matrix=bt601:out_range=pc'];
   const output = [...colors, '-frames:v', '1', '-f', 'image2pipe', '-vcodec', 'mjpeg', '-q:v', '2', 'pipe:1'];
   const { stdout } = await runProgram(ffmpeg, [...input, ...output], {

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type AssetFixture, createAssetFixture } from './asset-service.fixture.ts';
@@ -85,6 +85,12 @@ test('a file that another program is still writing is not shown as one without w
   await vi.waitFor(() => expect(fixture.embedded.readEmbeddedRecords).toHaveBeenCalledTimes(2));
   expect(await fixture.service.inspectAsset(photo)).toMatchObject({ metadata: { title: 'Sea' } });
   await scan;
+
+  const empty = join(fixture.folder, 'empty.jpg');
+  writeFileSync(empty, '');
+  await expect(fixture.service.inspectAsset(empty)).rejects.toThrow('could not be read');
+  utimesSync(empty, 1_700_000_000, 1_700_000_000);
+  expect(await fixture.service.inspectAsset(empty)).toMatchObject({ size: 0, detailsLoaded: true });
 });
 
 test('technical details are only read again for files that the library knows', async () => {

@@ -9,6 +9,8 @@ import type { TakeInRecords } from './scan/fresh-records.ts';
 import { type MediaReaders, readTechnical, technicalMetadataVersionFor, versionField } from './scan/media-readers.ts';
 import { quietScan } from './scan/scan-context.ts';
 
+const LEFT_AFTER_MS = 60_000;
+
 interface InspectionDependencies {
   getDatabase: GetDatabase;
   readers: MediaReaders;
@@ -55,9 +57,9 @@ export function createInspection({
     if (scanned) return scanned;
     const progress = { offset: 0, total: 1, counter: { value: 0 } };
     const [registered] = await takeIn([record], startReading([record], quietScan(), progress), quietScan(), progress);
-    // Shown without its words, the file would lose them with the next save.
-    if (!registered) throw new Error('The file could not be read.');
-    return { ...registered, detailsLoaded: true };
+    // Shown without its words, a file that is still being written would lose them with the next save.
+    if (!registered && !isLeftEmpty(record)) throw new Error('The file could not be read.');
+    return { ...record, ...registered, detailsLoaded: true };
   }
 
   /** Reads a stored file's technical details again; null for a path that the library does not know. */
@@ -73,3 +75,7 @@ export function createInspection({
     return { path, size, modified, technical };
   }
 }
+
+/** As by a copy that has failed; what has just been made may get its content yet. */
+const isLeftEmpty = ({ size, modified }: AssetRecord): boolean =>
+  size === 0 && Date.now() - Date.parse(modified) > LEFT_AFTER_MS;

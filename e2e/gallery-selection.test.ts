@@ -242,3 +242,27 @@ test('photos renamed one after the other while their folder is read again are no
   }
   await expect.poll(() => page.locator('.asset-card').count()).toBe(assets.length);
 });
+
+test('who goes on to the next photo while one is being renamed stays there', async () => {
+  const { assets, folder } = await sampleLibrary();
+  let readings = 0;
+  let rename = () => {};
+  const { page } = await open({
+    answers: {
+      loadDirectory: (directory) => (readings++ ? new Promise(() => {}) : { directory, folders: [], assets }),
+      renameAsset: async (from) => {
+        await new Promise<void>((resolve) => (rename = resolve));
+        return { ok: true, renamed: [{ from, to: `${folder.path}/renamed.jpg` }] };
+      },
+    },
+  });
+  await page.locator('.asset-card').nth(2).click();
+  await page.keyboard.press('F2');
+  await page.getByLabel('Filename without extension').fill('renamed');
+  await page.keyboard.press('Enter');
+  await page.locator('.asset-card').nth(4).click();
+  rename();
+  await expect.poll(() => readings).toBe(2);
+  await page.locator('.asset-card[data-asset-name="renamed.jpg"]').waitFor();
+  expect(await marks(page)).toMatch(/^····A·+$/);
+});

@@ -5,6 +5,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { lastSegment } from '../folders/folder-paths.ts';
 import type { FindAsset } from './asset-lookup.ts';
 import type { MetadataDependencies } from './dependencies.ts';
@@ -55,13 +56,18 @@ export function createFileRename(
   }
 
   async function followFile(moves: FileMove[], to: string): Promise<void> {
+    // Reading a large folder again takes seconds; the new name is true already.
+    actions.renderGrid();
+    actions.renderInspector();
     const asset = findAsset(pathKey(to));
     if (asset) await persistAssetState(asset, true);
     const isReopened = await deps.remapToReviseAssetPaths(moves);
     const { currentDirectory } = state.workspace;
     // Loading hides the inspector: whoever types in it already keeps typing.
     const mayReload = !isReopened && !deps.inspectorPopout && findAsset(pathKey(to)) && !isTypingMetadata();
-    if (mayReload && currentDirectory) await deps.selectTreeFolder(currentDirectory, false, true, new Set([to]));
+    // So does whoever has gone on to another asset.
+    const shown = activeAsset(state)?.path ?? to;
+    if (mayReload && currentDirectory) await deps.selectTreeFolder(currentDirectory, false, true, new Set([shown]));
     actions.renderGrid();
     actions.renderInspector();
   }
@@ -86,8 +92,6 @@ export function createFileRename(
       const moves = await moveFile(asset, stem, ui('Unable to rename file'));
       const [own] = moves;
       if (!own) return;
-      // Reading a large folder again takes seconds; the new name is true already.
-      actions.renderInspector();
       deps.showUndoToast(ui`Renamed to ${lastSegment(own.to)}`, () => undo(own.to, oldName), UNDO_MS);
       await followFile(moves, own.to);
     } catch (error) {

@@ -55,9 +55,11 @@ test('what the user chose while a scan ran stays chosen', async () => {
 });
 
 test('whoever goes on while a renamed file’s folder is read again is not taken back to that file', async () => {
-  const { files, library, selected, state } = openLibrary([folder('/a')]);
+  const { files, find, library, selected, state } = openLibrary([folder('/a')]);
   files.set('/a', ['1.jpg', '2.jpg', '3.jpg']);
   await library.selectTreeFolder('/a');
+  // One of the pictures cannot be shown.
+  find('#asset-grid').innerHTML = '<div class="missing-asset-placeholder"></div>';
   const reading = library.selectTreeFolder('/a', false, true, new Set(['/a/2.jpg']));
   expect(selected()).toEqual(['2.jpg']);
   Object.assign(state.selection, { index: assetIndex(2), indexes: new Set([assetIndex(2)]) });

@@ -32,7 +32,7 @@ export function createFolderOpening(
     const folder = findKnown(directory);
     if (!folder) return;
     if (toggleExpansion && folder.children?.length) library.toggleFolder(directory);
-    if (!forceReload && isShown(directory)) {
+    if (!forceReload && isShown(directory) && !lacksPictures()) {
       library.renderFolderTree();
       if (assets.items.length > 0) deps.focusSelectedAsset();
       return;
@@ -61,15 +61,17 @@ export function createFolderOpening(
     findFolder(workspace.addedFolders, directory) ??
     [...workspace.workingFolders, ...workspace.favoriteFolders].find(({ path }) => path === directory);
 
-  /** A folder that could not be read, or not all of its pictures, is tried again with each click. */
+  /** They may be there again, if the disk was away for a moment. */
+  const lacksPictures = () => deps.grid.querySelector('.missing-asset-placeholder') !== null;
+
+  /** A folder that could not be read is tried again with each click. */
   function isShown(directory: string): boolean {
     return (
       directory === workspace.currentDirectory &&
       deps.folderLoading.hidden &&
       !workspace.showingToRevise &&
       workspace.availability.get(directory) !== false &&
-      currentFolderNotice(context) === null &&
-      !deps.grid.querySelector('.missing-asset-placeholder')
+      currentFolderNotice(context) === null
     );
   }
 

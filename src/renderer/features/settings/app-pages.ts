@@ -7,8 +7,6 @@ interface AppPageSwitch {
 }
 
 const FOLDER_BUTTONS = '[data-folder-path], [data-working-open]';
-/** Questions, lists and colour pickers. */
-const CLOSED_FIRST = 'dialog[open], :is(select, input):is(:open)';
 
 export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
   const appPages: AppPages = {};
@@ -36,9 +34,5 @@ export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
     if (target instanceof Element && target.closest(FOLDER_BUTTONS)) show(null);
   };
   document.addEventListener('click', leave, { capture: true });
-  document.addEventListener('keydown', (event) => {
-    const isMeantHere = !event.defaultPrevented && !event.isComposing && !document.querySelector(CLOSED_FIRST);
-    if (event.key === 'Escape' && isMeantHere) show(null);
-  });
   return { appPages, returnToLibrary: () => show(null) };
 }

@@ -92,7 +92,7 @@ test('a theme chosen in one window is shown in the other', () => {
   expect(preferences.has('ui.theme')).toBe(false);
 });
 
-test('a page of the sidebar replaces the library until a folder is clicked or Escape pressed', () => {
+test('a page of the sidebar replaces the library until a folder is clicked', () => {
   const { shell } = open();
   byId('to-credits').click();
   byId('to-settings').click();
@@ -100,14 +100,7 @@ test('a page of the sidebar replaces the library until a folder is clicked or Es
   expect(shell.classList.contains('page-mode')).toBe(true);
   expect(document.querySelectorAll('.sidebar-page-link.active')).toHaveLength(1);
 
-  const leaving = [
-    () => byId('folder').click(),
-    () => byId('settings-page').dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
-  ];
-  for (const leave of leaving) {
-    byId('to-settings').click();
-    leave();
-    expect(byId('settings-page').hidden).toBe(true);
-    expect(document.querySelectorAll('.page-mode, .active')).toHaveLength(0);
-  }
+  byId('folder').click();
+  expect(byId('settings-page').hidden).toBe(true);
+  expect(document.querySelectorAll('.page-mode, .active')).toHaveLength(0);
 });

@@ -7,7 +7,7 @@ import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import type { VideoFallback } from './video-fallback.ts';
 import { showPoster } from './video-poster.ts';
-import { closeButton, openViewer } from './viewer-dialog.ts';
+import { closeButton, leaveFilm, openViewer } from './viewer-dialog.ts';
 
 /** Plays the active video large, in fullscreen where the system grants it. */
 export function createVideoViewer(
@@ -19,6 +19,8 @@ export function createVideoViewer(
   function openSelectedVideoFullscreen(): void {
     const asset = activeAsset(state);
     if (!asset?.isVideo || !asset.path || asset.unavailable) {
+      // Another asset may still be shown, from which the user has stepped on.
+      deps.originalViewer.close();
       deps.showMoveToast(ui('Video file unavailable.'));
       return;
     }
@@ -38,6 +40,7 @@ export function createVideoViewer(
       element('div', { className: 'original-media' }, video),
     );
     deps.originalViewer.classList.remove('zoomed');
+    leaveFilm(deps.originalViewer);
     deps.originalViewer.replaceChildren(content);
     fallback.enableVideoProxyFallback(video, asset);
     if (inspectorPlayer?.poster) video.poster = inspectorPlayer.poster;

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import { assetIndex } from '../../runtime/keys.ts';
 import { assetNamed, openGallery } from './gallery.fixture.ts';
 
 /** Opens the viewer on a file; an area of 1500 × 900 and the picture's true size are told. */
@@ -62,6 +63,20 @@ test('A video whose file is gone opens nothing', () => {
   const { gallery, deps, find } = openGallery([assetNamed('film.mp4', { unavailable: true })]);
   gallery.openSelectedVideoFullscreen();
   expect(deps.showMoveToast).toHaveBeenCalledWith('Video file unavailable.');
+  expect(find<HTMLDialogElement>('dialog').open).toBe(false);
+});
+
+test('Whoever steps on from a film leaves it, and sees no other asset when the next film is gone', () => {
+  const items = [assetNamed('film.mp4'), assetNamed('a.jpg'), assetNamed('gone.mp4', { unavailable: true })];
+  const { gallery, find, state } = openGallery(items);
+  gallery.openSelectedVideoFullscreen();
+  const film = find('dialog video');
+  expect(film.hasAttribute('src')).toBe(true);
+  state.selection.index = assetIndex(1);
+  gallery.openOriginalAsset();
+  expect(film.hasAttribute('src')).toBe(false);
+  state.selection.index = assetIndex(2);
+  gallery.openSelectedVideoFullscreen();
   expect(find<HTMLDialogElement>('dialog').open).toBe(false);
 });
 

@@ -9,7 +9,7 @@ import { createImageZoom } from './image-zoom.ts';
 import { isHeicAsset } from './preview-images.ts';
 import type { VideoFallback } from './video-fallback.ts';
 import { createVideoViewer } from './video-viewer.ts';
-import { closeButton, openViewer } from './viewer-dialog.ts';
+import { closeButton, leaveFilm, openViewer } from './viewer-dialog.ts';
 
 const LARGEST_PREVIEW = 3200;
 
@@ -30,6 +30,7 @@ export function createViewer(
     const zoom = createImageZoom(dialog, media, image);
     const source = element('span', { className: 'original-source' }, ui('Original resolution'));
     dialog.classList.remove('zoomed');
+    leaveFilm(dialog);
     dialog.replaceChildren(
       element(
         'div',

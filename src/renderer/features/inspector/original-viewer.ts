@@ -1,7 +1,7 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import type { GalleryController } from '../gallery/types.ts';
-import { releaseVideo } from '../gallery/video-fallback.ts';
+import { leaveFilm } from '../gallery/viewer-dialog.ts';
 
 /** The dialog in which the gallery shows one asset at full size. Closing it releases the file. */
 export function createOriginalViewer(
@@ -16,12 +16,7 @@ export function createOriginalViewer(
     state.inspector.originalImageFitObserver?.disconnect();
     state.inspector.originalImageFitObserver = null;
     if (dialog.contains(document.fullscreenElement)) deps.exitActiveFullscreen();
-    const video = dialog.querySelector('video');
-    if (video) {
-      // Whoever closes a film that is still being converted has given up on it.
-      video.dataset.wantsPlay = 'false';
-      releaseVideo(video);
-    }
+    leaveFilm(dialog);
     dialog.replaceChildren();
   });
   document.body.append(dialog);

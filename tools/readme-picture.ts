@@ -63,7 +63,6 @@ export async function main(): Promise<void> {
     await openLibrary(page, year, folder);
     await page.evaluate(writeMetadata, { folder, photos: PHOTOS, keywords: KEYWORDS, agencies: AGENCIES });
     await openLibrary(page, year, folder);
-    await page.locator('.folder-button', { hasText: '2024' }).click();
     await page.locator('.asset-card[title^=algarve_sunset]').click();
     await page.locator('.preview-toggle').click();
     await page.locator('#preview-image[src]').evaluate((image: HTMLImageElement) => image.decode());

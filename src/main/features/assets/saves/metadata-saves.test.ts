@@ -106,19 +106,22 @@ describe('saving metadata', () => {
     writeEmbedded.mockImplementationOnce(() => new Promise((resolve) => (endWrite = resolve)));
     const first = saves.saveMetadata(asset('/a.tif', { title: 'one' }));
     await vi.waitFor(() => expect(writeEmbedded).toHaveBeenCalled());
-    // Files of one stem take turns: until this one is written, the second title has not reached its file.
-    const between = saves.saveMetadata(asset('/a.jpg'));
+    // Files of one stem take turns: until this one is written, the last title has not reached its file.
     const second = saves.saveMetadata(asset('/a.tif', { title: 'two' }));
-    expect(library.readAsset('/a.tif')?.metadata.title).toBe('two');
-    expect(published).toMatchObject([{ metadata: { title: 'one' } }, { metadata: { title: 'two' } }]);
+    const between = saves.saveMetadata(asset('/a.jpg'));
+    const third = saves.saveMetadata(asset('/a.tif', { title: 'three' }));
+    const title = () => library.readAsset('/a.tif')?.metadata.title;
+    expect(title()).toBe('three');
+    expect(published).toMatchObject(['one', 'two', 'three'].map((saved) => ({ metadata: { title: saved } })));
     expect(unwritten()).toEqual(['/a.tif']);
     writeEmbedded.mockImplementationOnce(async () => {
-      expect(unwritten()).toEqual(['/a.jpg', '/a.tif']);
+      expect([unwritten(), title()]).toEqual([['/a.jpg', '/a.tif'], 'three']);
       return { size: 20, modified: '' };
     });
     endWrite({ size: 20, modified: '' });
-    expect(await Promise.all([first, between, second])).toMatchObject([{ ok: true }, { ok: true }, { ok: true }]);
-    expect(writeEmbedded.mock.lastCall?.[0]).toMatchObject({ metadata: { title: 'two' } });
+    const results = await Promise.all([first, second, between, third]);
+    expect(results.map(({ ok }) => ok)).toEqual([true, true, true, true]);
+    expect(writeEmbedded.mock.lastCall?.[0]).toMatchObject({ metadata: { title: 'three' } });
     expect(unwritten()).toEqual([]);
   });
 

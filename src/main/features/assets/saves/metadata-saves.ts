@@ -50,6 +50,8 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   const latestWrites = new Map<string, number>();
   /** Files that a save is writing: until it has ended, nothing moves them. */
   const beingWritten = new Set<string>();
+  /** What saves that still wait have stored already, with their files. */
+  const storedAhead = new Map<() => void, string>();
   let lastRevision = 0;
 
   return { saveMetadata, saveState, setColorGroup, finishInterruptedWrites: files.finishInterrupted };
@@ -88,8 +90,6 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     }
     if (gettyOnly) return enqueue(asset, delivery, save);
     return enqueue(asset, delivery, save, (sent, copiedDelivery, turn) => {
-      // A large file takes seconds to write: by then the program may have been killed.
-      if (!beingWritten.has(sent.path)) return;
       const copy = merged(sent, options);
       if (store(copy, copiedDelivery, true)) publishState(copy, copiedDelivery, turn);
     });
@@ -166,34 +166,44 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   }
 
   /**
-   * Runs a save of a copy of the page's record when all earlier work on the file has ended. A save that writes
-   * the file names what it does before that.
+   * Runs a save of a copy of the page's record when all earlier work on the file has ended. A save that writes the
+   * file names what it does ahead of that while the file is being written: a large one takes seconds, and by then
+   * the program may have been killed.
    */
   async function enqueue<Result>(
     asset: AssetRecord,
     delivery: DeliveryState | null | undefined,
     save: Save<Promise<Result>>,
-    atOnce?: Save<void>,
+    storeAhead?: Save<void>,
   ): Promise<Result> {
     const copy = structuredClone(asset);
     const copiedDelivery = structuredClone(delivery);
     const key = resolve(asset.path || asset.id);
     const revision = ++lastRevision;
     latestRevisions.set(key, revision);
-    if (atOnce) latestWrites.set(key, revision);
+    if (storeAhead) latestWrites.set(key, revision);
     const turn: Turn = {
       revision,
       isCurrent: () => latestRevisions.get(key) === revision,
       isLastWrite: () => (latestWrites.get(key) ?? 0) <= revision,
     };
     copy.path = turns.currentPath(copy.path || copy.id);
+    const ahead = () => storeAhead?.(copy, copiedDelivery, turn);
     try {
-      atOnce?.(copy, copiedDelivery, turn);
+      if (storeAhead && beingWritten.has(copy.path)) {
+        ahead();
+        storedAhead.set(ahead, key);
+      }
       return await turns.run([key], () => {
+        storedAhead.delete(ahead);
         copy.path = turns.currentPath(copy.path);
-        return save(copy, copiedDelivery, turn);
+        const saving = save(copy, copiedDelivery, turn);
+        // It may just have stored older words than those.
+        for (const [again, file] of storedAhead) if (file === key) again();
+        return saving;
       });
     } finally {
+      storedAhead.delete(ahead);
       if (turn.isCurrent()) for (const latest of [latestRevisions, latestWrites]) latest.delete(key);
     }
   }

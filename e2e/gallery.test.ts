@@ -125,6 +125,15 @@ test('a rendering leaves the gallery where the user has scrolled it', async () =
   expect(await offset()).toBe(before);
 });
 
+test('Enter goes from the search to the first match', async () => {
+  const { page } = stage;
+  await page.locator('#search').focus();
+  await page.keyboard.type('photo_25');
+  await page.keyboard.press('Enter');
+  const focused = await page.evaluate(() => (document.activeElement as HTMLElement).dataset.assetName);
+  expect(focused).toBe(await page.locator('.asset-card').first().getAttribute('data-asset-name'));
+});
+
 test('the gallery stays where it is while the Tab key goes through the bars above it', async () => {
   const { page } = stage;
   const gallery = page.locator('.workspace');

@@ -21,6 +21,7 @@ import { connectInspectorTabs } from './inspector-tabs.ts';
 import { createLiveParts } from './live-parts.ts';
 import { findPageElements } from './page-elements.ts';
 import { watchPlayback } from './playback-progress.ts';
+import { connectSearchField } from './search-field.ts';
 import type { ShellParts } from './shell-parts.ts';
 import { startAgencies } from './start-agencies.ts';
 import { restoreWorkspace } from './startup-restore.ts';
@@ -59,7 +60,7 @@ export function initialize(context: WorkspaceContext): void {
 
   for (const button of page.addFolder) button.addEventListener('click', () => void live.openFolder());
   api.onOpenRequested(() => void live.openFolder());
-  page.search.addEventListener('input', () => actions.renderGrid());
+  connectSearchField(context, page);
   context.extensions.applyGeneratedMetadataToAsset = (asset, result) =>
     live.applyGeneratedMetadataToAsset(asset, result);
 

@@ -4,7 +4,15 @@ import { textOf } from '../../../shared/rules/text.ts';
 import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { editorialTitle } from './editorial-prefix.ts';
-import { controlById, controlValue, type FormControl, isBeingTyped, keepSelected, setValue } from './form-controls.ts';
+import {
+  arriveIn,
+  controlById,
+  controlValue,
+  type FormControl,
+  isBeingTyped,
+  keepSelected,
+  setValue,
+} from './form-controls.ts';
 import { FORM_FIELDS, type FormField, type Shown } from './form-fields.ts';
 import type { MetadataPatch } from './types.ts';
 
@@ -87,7 +95,10 @@ export function createMetadataForm(): MetadataForm {
         if (!control || (isForMany && isBeingTyped(control))) return;
         if (edit !== null) keep(control, field, edit, field.shown(asset));
         else if (isSame) keepSelected(control, () => put(control, field, field.shown(asset)));
-        else put(control, field, field.shown(asset));
+        else {
+          put(control, field, field.shown(asset));
+          arriveIn(control);
+        }
       });
       const illustration = controlById('illustration-input');
       if (illustration) illustration.disabled = isVectorIllustrationAsset(asset);

@@ -89,7 +89,8 @@ function pauseAllVideos(): void {
 
 function askForFullscreen(content: HTMLElement): void {
   void content.requestFullscreen?.().catch((error: unknown) => {
-    console.warn('Video remains open in the viewer:', error);
+    // The viewer may have been closed by now.
+    if (content.isConnected) console.warn('Video remains open in the viewer:', error);
   });
 }
 

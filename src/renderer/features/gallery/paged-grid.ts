@@ -96,6 +96,8 @@ export function createPagedGrid(
     const subtitle = deps.$('#folder-subtitle');
     if (!subtitle || !workspace.currentDirectory) return;
     const isComplete = count === assets.items.length;
+    // The scan says how many it has found.
+    if (isComplete && !state.scan.scanComplete && state.scan.scanHasVisibleAssets) return;
     if (!isComplete) workspace.folderNotice = null;
     const notice = currentFolderNotice(context);
     // "n assets marked for revision" stays until something is hidden.

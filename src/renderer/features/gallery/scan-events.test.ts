@@ -56,6 +56,20 @@ function openScan(assets: AssetRecord[] = []) {
   };
 }
 
+test('The header counts what is found, and tells of the stages only when nothing new comes', () => {
+  vi.useFakeTimers();
+  const { found, header, progress } = openScan();
+  found([assetNamed('a.jpg')]);
+  vi.advanceTimersByTime(500);
+  progress('fingerprinting', 3, 400);
+  expect(header()).toBe('Finding assets · 1 found');
+  vi.advanceTimersByTime(500);
+  progress('metadata', 24, 400);
+  progress('fingerprinting', 4, 400);
+  expect(header()).toBe('Reading metadata · 24 / 400');
+  vi.useRealTimers();
+});
+
 test('The first files replace another folder, later details complete them in place', () => {
   const { found, state, names, cards, folderLoading, progress } = openScan([assetNamed('other.jpg')]);
   state.workspace.currentDirectory = '/Other';

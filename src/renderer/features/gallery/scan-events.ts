@@ -6,11 +6,15 @@ import type { ScanEventsDependencies } from './dependencies.ts';
 import { showFolderNotice } from './folder-notice.ts';
 import { createScanBatches } from './scan-batches.ts';
 
+/** Several stages run side by side and report many times a second: nobody could read that. */
+const READABLE_MS = 1000;
+
 /** Turns what a running folder scan reports into what the user sees while the folder loads. */
 export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDependencies): void {
   const { api, state, actions } = context;
   const { scan, workspace } = state;
   const batches = createScanBatches(context, deps);
+  let lastNews = 0;
   const isCurrent = ({ requestId }: { requestId: string }) => requestId === scan.activeScanRequest;
 
   api.onVideoAudioSilent(({ path }) => noteSilence(path));
@@ -21,7 +25,9 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
     if (isCurrent(count) && Number.isFinite(count.count)) showCount(count);
   });
   api.onScanAssets((batch) => {
-    if (isCurrent(batch) && batch.assets.length > 0) batches.take(batch);
+    if (!isCurrent(batch) || batch.assets.length === 0) return;
+    lastNews = performance.now();
+    batches.take(batch);
   });
   api.onMetadataUpdated(({ path, isDerived }) => {
     if (!isDerived) scan.changedPaths.add(path);
@@ -62,7 +68,10 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
     if (isWaiting && deps.folderLoading.hidden) deps.beginFolderLoading();
     const text = stageText(stage, total === null ? String(completed) : `${completed} / ${total}`);
     const place = isWaiting ? deps.folderLoading.querySelector('p') : document.getElementById('folder-subtitle');
-    if (place) place.textContent = text;
+    const now = performance.now();
+    if (!place || (!isWaiting && now - lastNews < READABLE_MS)) return;
+    place.textContent = text;
+    lastNews = now;
   }
 
   function showCount({ directory, count }: ScanCount): void {

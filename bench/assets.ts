@@ -98,6 +98,7 @@ function createService(library: InstanceType<typeof AssetDatabase>) {
       toAll: (...message) => void JSON.stringify(message),
     },
     dialogs,
+    preserveMovedPreviews: async () => {},
     clipboard: { writeText: async () => {} },
     embedded: createEmbeddedMetadata({ dialogs, windows, translate, preserveMetadataPreviews: async () => {} }),
     readers: {

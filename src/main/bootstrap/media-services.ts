@@ -44,6 +44,7 @@ export function createMediaServices(dependencies: Dependencies) {
       readVideoTechnicalMetadata,
       reverseGeocode: createPlaces({ dataFolder: appRoot }).reverseGeocode,
     },
+    preserveMovedPreviews: (moves) => previews.preserveMovedPreviews(moves),
     locateFfmpeg: findFfmpeg,
     isAudioSilent,
   });

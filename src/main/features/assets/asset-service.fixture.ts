@@ -55,6 +55,7 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
       readVideoTechnicalMetadata: vi.fn(async (_path: string): Promise<TechnicalMetadata> => ({})),
       reverseGeocode: vi.fn(async () => 'Porto, Portugal'),
     },
+    preserveMovedPreviews: vi.fn(async () => {}),
     locateFfmpeg: () => 'ffmpeg',
     isAudioSilent: vi.fn(async () => null),
   };

@@ -13,7 +13,7 @@ import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { createFileTurns } from './files/file-turns.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
-import { createRenames } from './files/renames.ts';
+import { createRenames, type RenameDependencies } from './files/renames.ts';
 import { findVectorRasterCompanions } from './files/vector-companions.ts';
 import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
 import { createInspection } from './inspect-asset.ts';
@@ -38,6 +38,7 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
     'readEmbeddedRecords' | 'writeEmbeddedImageMetadata' | 'discardInterruptedWrite'
   >;
   readers: Omit<MediaReaders, 'readEmbeddedRecords'>;
+  preserveMovedPreviews: RenameDependencies['preserveMovedPreviews'];
   locateFfmpeg(): string;
   /** Whether every sound track of a video is silent; null when undecided. */
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
@@ -67,7 +68,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const readers: MediaReaders = { ...dependencies.readers, readEmbeddedRecords: embedded.readEmbeddedRecords };
   const turns = createFileTurns();
   const journal = createMoveJournal(getDatabase);
-  const files = { getDatabase, turns, journal };
+  const files = { getDatabase, turns, journal, preserveMovedPreviews: dependencies.preserveMovedPreviews };
   const writeTags = createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata);
 
   const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg);

@@ -15,9 +15,13 @@ const [EPS_BASED_AI, PDF_BASED_AI, LIBVIPS, OTHER] = [
   'libvips-v1',
   'native-v2',
 ];
-const PIPELINES = [EPS_BASED_AI, PDF_BASED_AI, ...Object.values(VECTOR_PIPELINES), LIBVIPS, OTHER];
 
 export type FileState = Pick<Stats, 'size' | 'mtimeMs'>;
+
+interface PicturedFile {
+  path: string;
+  state: FileState;
+}
 
 /** Names the way a file's picture is made; part of its key, so that a new way makes new pictures. */
 export function pipelineFor(path: string, epsBasedAi: boolean): string {
@@ -55,21 +59,21 @@ export async function isFilledFile(path: string): Promise<boolean> {
 }
 
 /**
- * After the program itself has written a file's tags, its pictures are the same but their keys are not: they
- * are copied to the new keys. Pictures still being made follow later; nothing here ever fails a save.
+ * After the program itself has written a file's tags or moved it, its pictures are the same but their keys are
+ * not: they are copied to the new keys. Pictures still being made follow later; nothing here ever fails a save.
  */
 export async function carryPreviewsOver(
   folder: string,
-  path: string,
-  before: FileState,
-  after: FileState,
+  before: PicturedFile,
+  after: PicturedFile,
   pending: ReadonlyMap<string, Promise<unknown>>,
 ): Promise<void> {
-  const copies = PIPELINES.flatMap((pipeline) =>
+  const pipelines = new Set([true, false].map((epsBasedAi) => pipelineFor(after.path, epsBasedAi)));
+  const copies = [...pipelines].flatMap((pipeline) =>
     PREVIEW_TIERS.map(async (tier) => {
-      const [from, to] = [fileKey(path, before, tier, pipeline), fileKey(path, after, tier, pipeline)];
-      if (from === to) return;
-      const copy = () => copyPreview(join(folder, `${from}.jpg`), join(folder, `${to}.jpg`), path, after);
+      const [from, to] = [before, after].map(({ path, state }) => fileKey(path, state, tier, pipeline));
+      if (from === undefined || from === to) return;
+      const copy = () => copyPreview(join(folder, `${from}.jpg`), join(folder, `${to}.jpg`), after);
       const running = pending.get(from);
       if (running) running.then(copy).catch(() => {});
       else await copy();
@@ -78,12 +82,12 @@ export async function carryPreviewsOver(
   await Promise.allSettled(copies);
 }
 
-async function copyPreview(from: string, to: string, path: string, expected: FileState): Promise<void> {
+async function copyPreview(from: string, to: string, { path, state }: PicturedFile): Promise<void> {
   const temporary = `${to}.${randomUUID()}.metadata.part`;
   try {
     await copyFile(from, temporary);
     const { size, mtimeMs } = await stat(path);
-    if (size === expected.size && mtimeMs === expected.mtimeMs) await rename(temporary, to);
+    if (size === state.size && mtimeMs === state.mtimeMs) await rename(temporary, to);
   } catch {
     // Without an old picture there is nothing to carry over.
   } finally {

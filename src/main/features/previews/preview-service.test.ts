@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   utimesSync,
@@ -96,15 +97,20 @@ test('a broken file is null and a warning, a cancelled request null without work
   expect(await answer).toBeNull();
 });
 
-test("the program's own metadata writes keep the pictures, other changes make new ones", async () => {
+test("the program's own metadata writes, renames and moves keep the pictures, other changes make new ones", async () => {
   const path = await photo('kept.jpg');
   const before = statSync(path);
   const first = await service.getCachedMediaPreview(path, 480, { interactive: true });
   utimesSync(path, new Date(), new Date(2020, 1, 1));
   await service.preserveMetadataPreviews(path, before, statSync(path));
   const made = readdirSync(join(userData, 'thumbnails')).length;
-  expect(await service.getCachedMediaPreview(path, 480)).not.toBe(first);
-  expect(readdirSync(join(userData, 'thumbnails'))).toHaveLength(made);
+  const second = await service.getCachedMediaPreview(path, 480);
+  expect(second).not.toBe(first);
+  renameSync(path, at('renamed.jpg'));
+  await service.preserveMovedPreviews([{ from: path, to: at('renamed.jpg') }]);
+  expect(readdirSync(join(userData, 'thumbnails'))).toHaveLength(made + 1);
+  expect(await service.getCachedMediaPreview(at('renamed.jpg'), 480)).not.toBe(second);
+  expect(readdirSync(join(userData, 'thumbnails'))).toHaveLength(made + 1);
 });
 
 test("a camera's embedded picture is there at once, upright", async () => {

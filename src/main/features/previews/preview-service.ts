@@ -1,5 +1,7 @@
 import type { Stats } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { FileMove } from '../../../shared/records/asset.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
@@ -30,6 +32,8 @@ interface PreviewService extends Pick<MediaPreviews, 'getCachedMediaPreview'> {
   handlers: WorkspaceGroup<'previews'>;
   /** Keeps a file's pictures after the program itself has written its tags. */
   preserveMetadataPreviews(path: string, before: Stats, after: Stats): Promise<void>;
+  /** Keeps the pictures of files that the program itself has moved or renamed. */
+  preserveMovedPreviews(moves: readonly FileMove[]): Promise<void>;
   pendingPreviews(): Promise<unknown>[];
   stopProcesses(): void;
 }
@@ -67,6 +71,11 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
     prewarmThumbnails: createPrewarm({ getCachedMediaPreview, queue, isShuttingDown }),
   });
 
+  async function preserveMoved({ from, to }: FileMove): Promise<void> {
+    const state = await stat(to).catch(() => null);
+    if (state) await carryPreviewsOver(folder, { path: from, state }, { path: to, state }, jobs);
+  }
+
   return {
     getCachedMediaPreview,
     handlers: {
@@ -78,7 +87,9 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
       getHeicPreview: (_caller, path) => getHeicPreview(path),
       getVideoPlayback: playback.getVideoPlayback,
     },
-    preserveMetadataPreviews: (path, before, after) => carryPreviewsOver(folder, path, before, after, jobs),
+    preserveMetadataPreviews: (path, before, after) =>
+      carryPreviewsOver(folder, { path, state: before }, { path, state: after }, jobs),
+    preserveMovedPreviews: async (moves) => void (await Promise.all(moves.map(preserveMoved))),
     pendingPreviews: () => [...jobs.values(), ...playback.pending()],
     stopProcesses: playback.stop,
   };

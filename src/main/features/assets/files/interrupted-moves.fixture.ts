@@ -10,7 +10,12 @@ import { createRenames } from './renames.ts';
 const [libraryPath = '', folder = '', target] = process.argv.slice(2);
 const library = new AssetDatabase(libraryPath);
 const getDatabase = () => library;
-const files = { getDatabase, turns: createFileTurns(), journal: createMoveJournal(getDatabase) };
+const files = {
+  getDatabase,
+  turns: createFileTurns(),
+  journal: createMoveJournal(getDatabase),
+  preserveMovedPreviews: async () => {},
+};
 const paths = readdirSync(folder).map((name) => join(folder, name));
 process.stdout.write('ready\n');
 if (target) await createMoves(files).moveAssets(paths, target);

@@ -13,7 +13,7 @@ import { sidecarMoves, withoutSidecars } from './sidecars.ts';
 import { withCompanions } from './vector-companions.ts';
 
 /** Moves files and their library records to another folder, all or none. */
-export function createMoves({ getDatabase, turns, journal }: RenameDependencies) {
+export function createMoves({ getDatabase, turns, journal, preserveMovedPreviews }: RenameDependencies) {
   return {
     moveAssets: (paths: unknown, destination: unknown): Promise<MoveResult> =>
       answerRefusals(async () => {
@@ -51,6 +51,7 @@ export function createMoves({ getDatabase, turns, journal }: RenameDependencies)
         journal.end(id);
       });
       turns.noteMoves(moves);
+      await preserveMovedPreviews(moves);
       return { ok: true, moved: withoutSidecars(moves) };
     } catch (error) {
       const { moved, problems } = await moveBack(done);

@@ -21,6 +21,8 @@ export interface RenameDependencies {
   getDatabase: GetDatabase;
   turns: FileTurns;
   journal: MoveJournal;
+  /** Their pictures stay the same; it never fails. */
+  preserveMovedPreviews(moves: readonly FileMove[]): Promise<void>;
 }
 
 const ONE_FILE: TargetRules = { duplicate: (name) => `The rename creates duplicate names: ${name}` };
@@ -29,7 +31,7 @@ const MANY_FILES: TargetRules = {
   otherSource: (name) => `A target name is already used by another selected file: ${name}`,
 };
 
-export function createRenames({ getDatabase, turns, journal }: RenameDependencies) {
+export function createRenames({ getDatabase, turns, journal, preserveMovedPreviews }: RenameDependencies) {
   return {
     /** Gives one file a new name; its companions follow it. */
     renameAsset: (path: unknown, filename: unknown): Promise<RenameResult> =>
@@ -78,7 +80,10 @@ export function createRenames({ getDatabase, turns, journal }: RenameDependencie
     };
     const result = await renameFilesAtomically(renamed, folder, log);
     const failure = result.ok ? await recordRenames(renamed, id) : result;
-    if (!failure) return { ok: true, renamed: withoutSidecars(renamed) };
+    if (!failure) {
+      await preserveMovedPreviews(renamed);
+      return { ok: true, renamed: withoutSidecars(renamed) };
+    }
     if (failure.problems.length === 0) journal.giveUp(id);
     return { ok: false, error: failure.error };
   }

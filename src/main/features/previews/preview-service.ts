@@ -1,5 +1,4 @@
 import type { Stats } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
@@ -13,7 +12,7 @@ import { createMediaPreviewRenderer } from './media-preview.ts';
 import { createMediaPreviews, type MediaPreviews } from './media-previews.ts';
 import { createPlaceholders } from './placeholders.ts';
 import { createPlaybackCopies } from './playback-copies.ts';
-import { carryPreviewsOver } from './preview-cache.ts';
+import { carryPreviewsOver, linkMovedPreviews } from './preview-cache.ts';
 import { createPreviewRequests } from './preview-requests.ts';
 import { createPrewarm } from './prewarm.ts';
 import { createThumbnailQueue } from './thumbnail-queue.ts';
@@ -71,11 +70,6 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
     prewarmThumbnails: createPrewarm({ getCachedMediaPreview, queue, isShuttingDown }),
   });
 
-  async function preserveMoved({ from, to }: FileMove): Promise<void> {
-    const state = await stat(to).catch(() => null);
-    if (state) await carryPreviewsOver(folder, { path: from, state }, { path: to, state }, jobs);
-  }
-
   return {
     getCachedMediaPreview,
     handlers: {
@@ -87,9 +81,8 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
       getHeicPreview: (_caller, path) => getHeicPreview(path),
       getVideoPlayback: playback.getVideoPlayback,
     },
-    preserveMetadataPreviews: (path, before, after) =>
-      carryPreviewsOver(folder, { path, state: before }, { path, state: after }, jobs),
-    preserveMovedPreviews: async (moves) => void (await Promise.all(moves.map(preserveMoved))),
+    preserveMetadataPreviews: (path, before, after) => carryPreviewsOver(folder, path, before, after, jobs),
+    preserveMovedPreviews: (moves) => linkMovedPreviews(folder, moves),
     pendingPreviews: () => [...jobs.values(), ...playback.pending()],
     stopProcesses: playback.stop,
   };

@@ -9,6 +9,12 @@ export function createFolderAvailability(
   const { workspace } = state;
   let newest = 0;
 
+  function note(path: string, isAvailable: boolean): void {
+    // Without its disk a folder counted as empty.
+    if (isAvailable && workspace.availability.get(path) === false) workspace.folderAssetCounts.delete(path);
+    workspace.availability.set(path, isAvailable);
+  }
+
   /** A disk rarely comes or goes with one folder only. */
   async function checkAll(): Promise<void> {
     newest += 1;
@@ -16,7 +22,7 @@ export function createFolderAvailability(
     try {
       const answers = await api.checkAvailability([...workspace.addedFolders, ...workspace.workingFolders]);
       if (turn !== newest) return;
-      for (const { path, available } of answers) workspace.availability.set(path, available);
+      for (const { path, available } of answers) note(path, available);
       library.renderFolderTree();
     } catch (error) {
       console.warn('Unable to check folder availability:', error);
@@ -36,7 +42,7 @@ export function createFolderAvailability(
     noteAvailability(directories, isAvailable) {
       const { availability } = workspace;
       const hasChanged = directories.some((path) => (availability.get(path) ?? true) !== isAvailable);
-      for (const path of directories) availability.set(path, isAvailable);
+      for (const path of directories) note(path, isAvailable);
       if (hasChanged) void checkAll();
     },
   };

@@ -100,6 +100,8 @@ test('a folder whose disk is away shows what is remembered, and a click finds it
   expect(shown()).toEqual(['/disk/a/1.jpg']);
   // Its neighbour on the same disk is back too.
   await vi.waitFor(() => expect([dot('/disk/a'), dot('/disk/b')]).toEqual(['available', 'available']));
+  const counted = api.countFolderAssets.mock.calls.flatMap(([folders]) => folders.map(({ path }) => path));
+  expect(counted.filter((path) => path === '/disk/b')).toHaveLength(2);
 
   api.loadDirectory.mockClear();
   await library.selectTreeFolder('/disk/a');

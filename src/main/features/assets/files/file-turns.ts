@@ -8,6 +8,8 @@ import { stemOf } from '../../../platform/file-names.ts';
  */
 export interface FileTurns {
   run<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
+  /** Work on one file, at the place where it is by then: moves that follow wait for it there. */
+  runAt<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result>;
   /** All turns under way and waiting; none of them rejects. */
   pending(): Promise<unknown>[];
   /** Moves files to these paths, whose records follow at the end. */
@@ -31,7 +33,7 @@ export function createFileTurns(): FileTurns {
   const arrivals = new Map<string, Promise<unknown>>();
   const newPaths = new Map<string, string>();
   const saved = new Set<string>();
-  return {
+  const turns: FileTurns = {
     run(paths, work) {
       const keys = [...new Set(paths.map(turnKey))];
       const result = Promise.all(keys.map((key) => lastTurns.get(key))).then(work);
@@ -40,6 +42,13 @@ export function createFileTurns(): FileTurns {
       });
       for (const key of keys) lastTurns.set(key, settled);
       return result;
+    },
+    async runAt(path, work) {
+      const place = turns.currentPath(path);
+      const done = await turns.run([place], async () =>
+        turns.currentPath(place) === place ? { result: await work(place) } : null,
+      );
+      return done ? done.result : turns.runAt(place, work);
     },
     pending: () => [...lastTurns.values()],
     bring(paths, work) {
@@ -69,6 +78,7 @@ export function createFileTurns(): FileTurns {
       return current;
     },
   };
+  return turns;
 }
 
 const turnKey = (path: string): string => join(dirname(resolve(path)), stemOf(path)).toLocaleLowerCase();

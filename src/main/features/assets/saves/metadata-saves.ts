@@ -194,9 +194,9 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
         ahead();
         storedAhead.set(ahead, key);
       }
-      return await turns.run([key], () => {
+      return await turns.runAt(copy.path, (path) => {
         storedAhead.delete(ahead);
-        copy.path = turns.currentPath(copy.path);
+        copy.path = path;
         const saving = save(copy, copiedDelivery, turn);
         // It may just have stored older words than those.
         for (const [again, file] of storedAhead) if (file === key) again();

@@ -8,8 +8,7 @@ export function createWriteBack(getDatabase: GetDatabase, turns: FileTurns, writ
   return async (record: AssetRecord): Promise<void> => {
     if (!takesTags(record)) return;
     getDatabase()?.noteUnwritten(record.path);
-    await turns.run([record.path], async () => {
-      const path = turns.currentPath(record.path);
+    await turns.runAt(record.path, async (path) => {
       const { size, modified } = await writeTags({ ...record, ...getDatabase()?.readAsset(path), path });
       getDatabase()?.noteWritten(path);
       Object.assign(record, { size, modified });

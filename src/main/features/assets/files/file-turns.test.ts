@@ -1,0 +1,24 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { createFileTurns } from './file-turns.ts';
+
+test('work that waits for a move is done at the new place, and no other move meanwhile', async () => {
+  const turns = createFileTurns();
+  const order: string[] = [];
+  const move = (from: string, to: string) =>
+    turns.run([from, to], async () => {
+      order.push(`move to ${to}`);
+      await pause(5);
+      turns.noteMoves([{ from, to }]);
+    });
+  const first = move('/a', '/b');
+  const writing = turns.runAt('/a', async (path) => {
+    order.push(`write ${path}`);
+    await pause(20);
+    order.push('written');
+  });
+  await first;
+  await pause(1);
+  await Promise.all([writing, move('/b', '/c')]);
+  expect(order).toEqual(['move to /b', 'write /b', 'written', 'move to /c']);
+});

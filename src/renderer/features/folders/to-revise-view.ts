@@ -58,6 +58,7 @@ export function createToReviseView({ actions, api, state }: WorkspaceContext, li
     const next = isActiveLeft ? active : neighbour && assetKey(neighbour);
     replaceAssets(state, left, { keys: [], active: next });
     if (left.length === 0) leaveEmptyView();
+    else library.showTitle(ui('To revise'), countText(left.length));
     actions.renderGrid();
     actions.renderInspector();
   }

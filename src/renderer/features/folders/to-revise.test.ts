@@ -137,6 +137,7 @@ test('unmarking in the view goes on to the next asset, and the last one leaves a
   select(opened, 1);
   find('.favorite').click();
   await vi.waitFor(() => expect(selected()).toEqual(['3.jpg']));
+  expect(find('#folder-subtitle').textContent).toBe('2 assets marked for revision');
 
   await api.saveAppPreference('toReviseAssetPaths', []);
   await vi.waitFor(() => expect(find('#folder-subtitle').textContent).toBe('No assets marked for revision'));

@@ -17,8 +17,11 @@ test('work that waits for a move is done at the new place, and no other move mea
     await pause(20);
     order.push('written');
   });
+  // A program that quits now waits for all of it.
+  const isWritten = Promise.all(turns.pending()).then(() => order.includes('written'));
   await first;
   await pause(1);
   await Promise.all([writing, move('/b', '/c')]);
   expect(order).toEqual(['move to /b', 'write /b', 'written', 'move to /c']);
+  expect(await isWritten).toBe(true);
 });

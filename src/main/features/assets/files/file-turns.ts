@@ -33,6 +33,8 @@ export function createFileTurns(): FileTurns {
   const arrivals = new Map<string, Promise<unknown>>();
   const newPaths = new Map<string, string>();
   const saved = new Set<string>();
+  /** Work that has no turn for a moment, while it goes on to the file's next place. */
+  const following = new Set<Promise<unknown>>();
   const turns: FileTurns = {
     run(paths, work) {
       const keys = [...new Set(paths.map(turnKey))];
@@ -43,14 +45,13 @@ export function createFileTurns(): FileTurns {
       for (const key of keys) lastTurns.set(key, settled);
       return result;
     },
-    async runAt(path, work) {
-      const place = turns.currentPath(path);
-      const done = await turns.run([place], async () =>
-        turns.currentPath(place) === place ? { result: await work(place) } : null,
-      );
-      return done ? done.result : turns.runAt(place, work);
+    runAt(path, work) {
+      const result = follow(path, work);
+      const settled: Promise<unknown> = result.then(ignore, ignore).then(() => following.delete(settled));
+      following.add(settled);
+      return result;
     },
-    pending: () => [...lastTurns.values()],
+    pending: () => [...lastTurns.values(), ...following],
     bring(paths, work) {
       const result = work();
       const settled = result.then(ignore, ignore).then(() => {
@@ -79,6 +80,14 @@ export function createFileTurns(): FileTurns {
     },
   };
   return turns;
+
+  async function follow<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result> {
+    const place = turns.currentPath(path);
+    const done = await turns.run([place], async () =>
+      turns.currentPath(place) === place ? { result: await work(place) } : null,
+    );
+    return done ? done.result : follow(place, work);
+  }
 }
 
 const turnKey = (path: string): string => join(dirname(resolve(path)), stemOf(path)).toLocaleLowerCase();

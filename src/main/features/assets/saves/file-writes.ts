@@ -10,7 +10,7 @@ import type { WriteTags } from './tag-writer.ts';
 
 export interface FileWritesDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'run'>;
+  turns: Pick<FileTurns, 'runAt'>;
   writeTags: WriteTags;
   findCompanions(path: string): Promise<string[]>;
   /** Deletes the half-written file of a write that was killed; fails when there is an older one, which is not ours. */
@@ -61,7 +61,9 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
   async function finishAll(isMeant: (path: string) => boolean): Promise<void> {
     const unwritten = getDatabase()?.getUnwrittenFiles() ?? [];
     const meant = unwritten.filter(({ path }) => isMeant(path));
-    await Promise.all(meant.map((file) => turns.run([file.path], () => inWriteSlot(() => finish(file)))));
+    const inTurn = (file: UnwrittenFile) =>
+      turns.runAt(file.path, (path) => inWriteSlot(() => finish({ ...file, path })));
+    await Promise.all(meant.map(inTurn));
   }
 
   async function writeWithCompanions(asset: WritableAsset, isNewest = () => true) {

@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -104,5 +105,19 @@ describe('a program killed', () => {
     expect(files.map(({ content }) => content).toSorted()).toEqual(names);
     expect(files.filter(({ path, content, title }) => content !== title || statSync(path).size !== size)).toEqual([]);
     expect(recorded).toBe(20);
+  });
+
+  test('during a move leaves files together that belong together', async () => {
+    const { folder, target, libraryPath } = makeLibrary(0, 0);
+    const library = new AssetDatabase(libraryPath);
+    const names = ['a.eps', 'a.jpg', 'b.jpg', 'a.eps.xmp'];
+    for (const name of names) writeFileSync(join(folder, name), name);
+    const [from, to, temporary] = [folder, target, join(target, '.hidden-')];
+    const files = names.map((name) => ({ from: join(from, name), to: join(to, name), temporary: temporary + name }));
+    createMoveJournal(() => library).note('1', 'moving', files);
+    library.close();
+    renameSync(join(folder, 'a.eps'), join(target, 'a.eps'));
+    await restart(libraryPath);
+    expect([readdirSync(folder), readdirSync(target)]).toEqual([['b.jpg'], ['a.eps', 'a.eps.xmp', 'a.jpg']]);
   });
 });

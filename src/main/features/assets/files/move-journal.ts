@@ -3,7 +3,8 @@ import { basename, dirname, join, parse } from 'node:path';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
-import { backFromHiding, type HiddenMove, undoRenames } from './move-files.ts';
+import { stemOf } from '../../../platform/file-names.ts';
+import { backFromHiding, type HiddenMove, moveFileWithoutOverwrite, undoRenames } from './move-files.ts';
 
 /** How far an operation on files has come; a killed program leaves it in the library. */
 interface UnfinishedMoves {
@@ -71,14 +72,26 @@ async function settleRename({ step, files }: UnfinishedMoves): Promise<HiddenMov
   return [];
 }
 
-/** A file that is still at its source stays there; answers the moves of the others. */
+/** A file that is still at its source stays there, unless it belongs to one that is not; answers the moves that hold. */
 async function settleMoves(files: HiddenMove[]): Promise<HiddenMove[]> {
   for (const file of files) {
     await rm(file.temporary, { force: true });
     if ((await exists(file.from)) && (await isOurCopy(file))) await rm(file.to);
   }
-  return only(files, async ({ from, to }) => !(await exists(from)) && (await exists(to)));
+  const arrived = new Set((await only(files, hasArrived)).map(sharedName));
+  const left = await only(files, ({ from }) => exists(from));
+  for (const file of left.filter((one) => arrived.has(sharedName(one)))) {
+    await moveFileWithoutOverwrite(file.from, file.to, file.temporary).catch((error) => {
+      console.warn(`Unable to move what belongs to a moved file: ${errorText(error)}`);
+    });
+  }
+  return only(files, hasArrived);
 }
+
+const hasArrived = async ({ from, to }: HiddenMove): Promise<boolean> => !(await exists(from)) && exists(to);
+
+/** A vector file, its pictures and what other programs have written beside them ("a.jpg.xmp") have one. */
+const sharedName = ({ from }: HiddenMove): string => join(dirname(from), stemOf(from.replace(/\.xmp$/, '')));
 
 /** Nothing had this name before the move; a complete copy has its source's size and time. */
 async function isOurCopy({ from, to }: HiddenMove): Promise<boolean> {

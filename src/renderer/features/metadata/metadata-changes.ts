@@ -34,12 +34,7 @@ export function reverted(asset: AssetRecord, { before, after }: { before: Metada
  * lists gain and lose items, other fields take their new value. Without an earlier state, every
  * field that holds something counts.
  */
-export function changeBetween(
-  before: AssetMetadata | undefined,
-  after: AssetMetadata | undefined,
-): MetadataChange | null {
-  const earlier: Fields = before ?? {};
-  const later: Fields = after ?? {};
+export function changeBetween(earlier: Fields = {}, later: Fields = {}): MetadataChange | null {
   const fields = Object.keys({ ...earlier, ...later }).filter((field) => !sameValue(earlier[field], later[field]));
   if (fields.length === 0) return null;
   return (asset) =>

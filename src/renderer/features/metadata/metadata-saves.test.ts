@@ -141,6 +141,17 @@ describe('an edit that is being saved', () => {
     expect(page.state.assets.items[0]).toMatchObject({ metadata: { title: 'New' }, size: 7 });
   });
 
+  it('takes back nothing that the other window has saved before it goes out', () => {
+    const asset = photo('a.jpg', { keywords: ['old'] });
+    const page = stage([asset]);
+    page.edits.edit(asset, () => ({ keywords: ['old', 'typed'] }));
+    asset.metadata = { keywords: ['old', 'pasted'] };
+    page.edits.layOverAgain(asset);
+    void page.persistAssetMetadata(asset);
+    expect(page.sent[0]?.metadata?.keywords).toEqual(['old', 'pasted', 'typed']);
+    expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toMatchObject({ before: { keywords: ['old', 'pasted'] } });
+  });
+
   it('is not undone by an earlier one when the record was replaced in between', () => {
     const page = stage([photo('a.jpg', { keywords: ['sea'] })]);
     const add = (keyword: string) => {

@@ -1,7 +1,7 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
-import { applyChange, valuesBefore } from './metadata-changes.ts';
+import { applyChange, changeBetween, valuesBefore } from './metadata-changes.ts';
 import type { MetadataChange, MetadataPatch } from './types.ts';
 
 /** How long an older copy of a record may still be on its way to this window after a save. */
@@ -94,7 +94,8 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       (field) => !unsent.has(field) && !sameValue(before[field], asset.metadata?.[field]),
     );
     const values = valuesOf(asset, fields);
-    if (fields.length > 0) remember(asset, { change: () => values, fields, before: valuesBefore(before, values) });
+    if (fields.length > 0)
+      remember(asset, { change: outcome(before, values), fields, before: valuesBefore(before, values) });
   }
 
   function watchAgain(asset: AssetRecord): void {
@@ -132,8 +133,8 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       layOver(asset);
       const { metadata } = asset;
       const patch = applyChange(asset, change);
-      // Over details still to come the change itself must run again; otherwise its outcome is enough.
-      const lasting: MetadataChange = asset.detailsLoaded === false ? change : () => patch;
+      // Over details still to come the change itself must run again; otherwise what it changed is enough.
+      const lasting = asset.detailsLoaded === false ? change : outcome(metadata, asset.metadata);
       const before = valuesBefore(metadata, patch ?? {});
       if (patch) remember(asset, { change: lasting, fields: Object.keys(patch), before });
       return patch;
@@ -183,7 +184,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     markLost(asset, { before = {} }) {
       const fields = Object.keys(before);
       const values = valuesOf(asset, fields);
-      if (fields.length > 0) remember(asset, { change: () => values, fields, before });
+      if (fields.length > 0) remember(asset, { change: outcome(before, values), fields, before });
     },
     forgetStored: (key) => void stored.delete(key),
     withdraw(key, fields) {
@@ -204,6 +205,10 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     },
   };
 }
+
+/** What was changed, for copies that hold by now what another window has saved. */
+const outcome = (...states: Parameters<typeof changeBetween>): MetadataChange =>
+  changeBetween(...states) ?? (() => null);
 
 const valuesOf = ({ metadata }: AssetRecord, fields: readonly string[]): MetadataPatch =>
   Object.fromEntries(fields.map((field) => [field, metadata?.[field]]));

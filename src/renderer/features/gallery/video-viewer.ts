@@ -28,9 +28,12 @@ export function createVideoViewer(
     const copy = playbackCopy(inspectorPlayer, asset);
     pauseAllVideos();
     const video = element('video', { controls: true, playsInline: true, preload: 'metadata' });
-    const content = element(
-      'div',
-      { className: 'original-content' },
+    // Whoever steps on from film to film stays in fullscreen, which belongs to the element.
+    const present = deps.originalViewer.querySelector<HTMLElement>('.original-content');
+    const content = present ?? createContent(deps.originalViewer);
+    deps.originalViewer.classList.remove('zoomed');
+    leaveFilm(deps.originalViewer);
+    content.replaceChildren(
       element(
         'div',
         { className: 'original-toolbar' },
@@ -39,20 +42,14 @@ export function createVideoViewer(
       ),
       element('div', { className: 'original-media' }, video),
     );
-    deps.originalViewer.classList.remove('zoomed');
-    leaveFilm(deps.originalViewer);
-    deps.originalViewer.replaceChildren(content);
+    if (!present) deps.originalViewer.replaceChildren(content);
     fallback.enableVideoProxyFallback(video, asset);
     if (inspectorPlayer?.poster) video.poster = inspectorPlayer.poster;
-    // Whoever steps on from another asset stays in the window.
+    // Whoever steps on from a photo stays in the window.
     const isStep = deps.originalViewer.open;
     openViewer(deps.originalViewer, asset);
     if (!video.poster) void showPoster(api, video, asset);
     if (!isStep) askForFullscreen(content);
-    // Escape ends the fullscreen only, and its key press never comes here.
-    content.addEventListener('fullscreenchange', () => {
-      if (content.isConnected && !document.fullscreenElement) deps.originalViewer.close();
-    });
     video.dataset.wantsPlay = 'true';
     if (!copy && fallback.videoNeedsCompatiblePlayback(asset)) void fallback.startVideoProxyFallback(video, asset);
     else void play(video, asset, copy);
@@ -85,6 +82,15 @@ function pauseAllVideos(): void {
     video.dataset.wantsPlay = 'false';
     video.pause();
   }
+}
+
+function createContent(viewer: HTMLDialogElement): HTMLElement {
+  const content = element('div', { className: 'original-content' });
+  // Escape ends the fullscreen only, and its key press never comes here.
+  content.addEventListener('fullscreenchange', () => {
+    if (content.isConnected && !document.fullscreenElement) viewer.close();
+  });
+  return content;
 }
 
 function askForFullscreen(content: HTMLElement): void {

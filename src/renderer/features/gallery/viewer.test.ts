@@ -80,9 +80,13 @@ test('Whoever steps on from a film leaves it, and sees no other asset when the n
   expect(find<HTMLDialogElement>('dialog').open).toBe(false);
 });
 
-test('A film that was opened in fullscreen closes when that ends', () => {
-  const { gallery, find } = openGallery([assetNamed('film.mp4')]);
+test('Fullscreen goes on from film to film, and the viewer closes when it ends', () => {
+  const { gallery, find, state } = openGallery([assetNamed('film.mp4'), assetNamed('next.mp4')]);
   gallery.openSelectedVideoFullscreen();
+  const content = find('.original-content');
+  state.selection.index = assetIndex(1);
+  gallery.openSelectedVideoFullscreen();
+  expect([find('.original-content') === content, content.querySelectorAll('video').length]).toEqual([true, 1]);
   const dialog = find<HTMLDialogElement>('dialog');
   expect(dialog.open).toBe(true);
   find('.original-content').dispatchEvent(new Event('fullscreenchange'));

@@ -94,8 +94,8 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       (field) => !unsent.has(field) && !sameValue(before[field], asset.metadata?.[field]),
     );
     const values = valuesOf(asset, fields);
-    if (fields.length > 0)
-      remember(asset, { change: outcome(before, values), fields, before: valuesBefore(before, values) });
+    const earlier = valuesBefore(before, values);
+    if (fields.length > 0) remember(asset, { change: outcome(earlier, values), fields, before: earlier });
   }
 
   function watchAgain(asset: AssetRecord): void {

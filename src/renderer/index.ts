@@ -7,6 +7,7 @@ import * as detachedStudio from './features/inspector/detached-studio.ts';
 import * as multiSelection from './features/inspector/multi-selection.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as attribution from './features/metadata/attribution.ts';
+import * as characterCounts from './features/metadata/character-counts.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as prices from './features/metadata/prices.ts';
 import * as standardPrices from './features/metadata/standard-prices.ts';
@@ -36,6 +37,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   displayTexts,
   persistence,
   credits,
+  characterCounts,
   multiSelection,
   metadataCopy,
   metadataMenu,

@@ -195,6 +195,32 @@ test('what is looked at stays on the screen while the thumbnails change their si
   expect(Math.abs((await resize('240')) - enlarged)).toBeLessThan(4);
 });
 
+test('the active photo stays on the screen while the window changes its width', async () => {
+  const { assets, folder } = await sampleLibrary();
+  const copies = Array.from({ length: 200 }, (_, n) => {
+    const path = `${folder.path}/copy_${n}.jpg`;
+    return { ...assets[n % 12], path, id: path, name: `copy_${n}.jpg` } as (typeof assets)[number];
+  });
+  const { page } = await open({
+    answers: { loadDirectory: (directory) => ({ directory, folders: [], assets: copies }) },
+  });
+  const active = page.locator('.asset-card.selected');
+  await page.locator('.workspace').hover();
+  for (let turn = 0; turn < 20; turn++) {
+    await page.mouse.wheel(0, 250);
+    await page.waitForTimeout(30);
+  }
+  await page.mouse.click(600, 500);
+  const name = await active.getAttribute('title');
+  for (const width of [1120, 1900, 1500]) {
+    await page.setViewportSize({ width, height: 930 });
+    // The rows are grouped anew once the width has settled.
+    await page.waitForTimeout(400);
+    const { y = 0, height = 0 } = (await active.boundingBox()) ?? {};
+    expect([await active.getAttribute('title'), y > 0 && y + height < 930]).toEqual([name, true]);
+  }
+});
+
 test('who hears the page instead of seeing it knows what is selected, renames, and removes the keyword meant', async () => {
   const { page } = await open();
   const first = page.locator('.asset-card').first();

@@ -57,14 +57,17 @@ export function createCardLayout(
     deps.grid.dataset.groupedWidth = String(metrics.clientWidth);
     const show = () => rows.show(isJustified() ? justifiedRows(list, metrics) : listedRows(list, metrics));
     const size = `${metrics.clientWidth} ${metrics.thumbnailSize}`;
-    const active = activeAsset(context.state);
     if (size === groupedSize) show();
-    else keepPlace({ scroller: deps.assetWorkspace, rows, assetOf, active }, show);
+    else inPlace(show);
     groupedSize = size;
     thumbnails.requestNearbyAgain();
     if (isFollowingScrolling) return;
     isFollowingScrolling = true;
     deps.assetWorkspace.addEventListener('scroll', drawNearby, { passive: true });
+  }
+
+  function inPlace(change: () => void): void {
+    keepPlace({ scroller: deps.assetWorkspace, rows, assetOf, active: activeAsset(context.state) }, change);
   }
 
   function justifiedRows(list: AssetRecord[], metrics: GridMetrics): PartPlan[] {
@@ -165,7 +168,9 @@ export function createCardLayout(
     refreshCard,
     /** Fits the cards to the gallery as it is now. */
     resizeCards(): void {
-      for (const row of new Set(rows.drawnItems().map((card) => card.parentElement))) if (row) layOut(row);
+      inPlace(() => {
+        for (const row of new Set(rows.drawnItems().map((card) => card.parentElement))) if (row) layOut(row);
+      });
       drawNearby();
     },
     refreshFooters(): void {

@@ -37,3 +37,17 @@ test('every word is in the photo it was typed for, and nothing else changes', as
   await expect.poll(found, { timeout: 10_000 }).toEqual(expected);
   expect(stage.complaints).toEqual([]);
 });
+
+test('Ctrl+Z takes back what was typed into a title, not its last letter', async () => {
+  stage = await openStage();
+  const { page } = stage;
+  const title = page.locator('#title-input');
+  await page.locator('.asset-card img').first().waitFor();
+  await page.waitForTimeout(500);
+  const before = await title.inputValue();
+  await title.focus();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and a boat', { delay: 10 });
+  await page.keyboard.press('Control+z');
+  expect(await title.inputValue()).toBe(before);
+});

@@ -36,9 +36,15 @@ export function ownWords(text: string, className = ''): HTMLSpanElement {
   return element('span', { className, translate: 'no' }, text);
 }
 
-/** Writing a text that stands there already would still cost the page a layout. */
+/**
+ * Writing a text that stands there already would still cost the page a layout. The text node stays: were it
+ * removed, Ctrl+Z in a field would take back a single letter of what is being typed.
+ */
 export function setText(place: Element, text: string): void {
-  if (place.textContent !== text) place.textContent = text;
+  if (place.textContent === text) return;
+  const { firstChild, lastChild } = place;
+  if (firstChild instanceof Text && firstChild === lastChild) firstChild.data = text;
+  else place.textContent = text;
 }
 
 /** The pictures that `index.html` defines once. */

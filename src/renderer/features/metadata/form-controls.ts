@@ -54,9 +54,3 @@ export function keepSelected(control: FormControl, fill: () => void): void {
   fill();
   if (isWhole) control.select();
 }
-
-/** Whoever goes on to the next asset from a text arrives as with the Tab key: the next text is selected whole. */
-export function arriveIn(control: FormControl): void {
-  const isHere = control === document.activeElement && document.hasFocus();
-  if (isHere && !(control instanceof HTMLSelectElement)) control.select();
-}

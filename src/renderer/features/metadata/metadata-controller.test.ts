@@ -39,15 +39,6 @@ describe('what is typed goes to the photo it was typed for', () => {
     expect(page.sent()).toEqual(['a.jpg: Dawn', 'b.jpg: B']);
   });
 
-  it('and the next one shows its text selected, for the words to come', () => {
-    const page = openEditor([photo('a.jpg', { title: 'Harbour' }), photo('b.jpg', { title: 'Harbour' })]);
-    page.select(0);
-    page.type('title-input', 'Ferry');
-    page.select(1);
-    const { selectionStart, selectionEnd } = control('title-input');
-    expect([selectionStart, selectionEnd]).toEqual([0, 'Harbour'.length]);
-  });
-
   it('also a keyword that was not entered yet', () => {
     const page = openEditor([photo('a.jpg', { keywords: ['sea'] }), photo('b.jpg')]);
     page.select(0);

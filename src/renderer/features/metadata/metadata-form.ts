@@ -4,15 +4,7 @@ import { textOf } from '../../../shared/rules/text.ts';
 import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { editorialTitle } from './editorial-prefix.ts';
-import {
-  arriveIn,
-  controlById,
-  controlValue,
-  type FormControl,
-  isBeingTyped,
-  keepSelected,
-  setValue,
-} from './form-controls.ts';
+import { controlById, controlValue, type FormControl, isBeingTyped, keepSelected, setValue } from './form-controls.ts';
 import { FORM_FIELDS, type FormField, type Shown } from './form-fields.ts';
 import type { MetadataPatch } from './types.ts';
 
@@ -95,10 +87,7 @@ export function createMetadataForm(): MetadataForm {
         if (!control || (isForMany && isBeingTyped(control))) return;
         if (edit !== null) keep(control, field, edit, field.shown(asset));
         else if (isSame) keepSelected(control, () => put(control, field, field.shown(asset)));
-        else {
-          put(control, field, field.shown(asset));
-          arriveIn(control);
-        }
+        else put(control, field, field.shown(asset));
       });
       const illustration = controlById('illustration-input');
       if (illustration) illustration.disabled = isVectorIllustrationAsset(asset);

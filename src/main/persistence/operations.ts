@@ -74,11 +74,11 @@ export interface AgencyRuleOperations {
 export type ListedAsset = Pick<AssetRecord, 'path' | 'name' | 'type' | 'modified'>;
 
 export interface AssetRecordOperations {
-  /** The files in the folder or deeper, by name only: quick for any number. */
-  listAssetsUnderDirectory(directory: string): ListedAsset[];
   getAssetsUnderDirectory(directory: string): AssetRecord[];
   /** The same in small portions: between two of them the caller can let others have their turn. */
   portionsUnderDirectory(directory: string): Iterable<AssetRecord[]>;
+  /** The same by name only, in larger portions. */
+  listAssetsUnderDirectory(directory: string): Iterable<ListedAsset[]>;
   getAllAssetFilenames(): { path: string; name: string }[];
   /** The scanned asset with its stored state, or null when the file must be read again. */
   getCachedScanResult(asset: AssetRecord, options?: { allowStatOnly?: boolean }): AssetRecord | null;

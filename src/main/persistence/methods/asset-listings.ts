@@ -6,8 +6,9 @@ import { inOneCommit } from '../database/connection.ts';
 import type { AssetRow } from '../database/rows.ts';
 import type { AssetRecordOperations, ListedAsset } from '../operations.ts';
 
-/** Some milliseconds' work. */
+/** Some milliseconds' work, for whole records and for names alone. */
 const PORTION_SIZE = 200;
+const NAMES_AT_ONCE = 4000;
 
 export function createAssetListings(
   { db, statements }: LibraryContext,
@@ -23,7 +24,7 @@ export function createAssetListings(
     .pluck();
   const listRange = db.prepare<[from: string, below: string], ListedAsset>(`
     SELECT source_path AS path, original_filename AS name, extension AS type, coalesce(modified_at, '') AS modified
-    FROM assets WHERE source_path >= ? AND source_path < ?`);
+    FROM assets WHERE source_path > ? AND source_path < ? ORDER BY source_path LIMIT ${NAMES_AT_ONCE}`);
   const readNames = db.prepare<[], { path: string; name: string }>(`
     SELECT source_path AS path, original_filename AS name FROM assets ORDER BY original_filename COLLATE NOCASE`);
 
@@ -41,10 +42,18 @@ export function createAssetListings(
     }
   }
 
+  function* listAssetsUnderDirectory(directory: string): Generator<ListedAsset[]> {
+    let [from, below] = pathsBelow(directory);
+    for (let portion = listRange.all(from, below); portion.length > 0; portion = listRange.all(from, below)) {
+      yield portion;
+      from = portion.at(-1)?.path ?? below;
+    }
+  }
+
   return {
     portionsUnderDirectory,
     getAssetsUnderDirectory: (directory) => [...portionsUnderDirectory(directory)].flat(),
-    listAssetsUnderDirectory: (directory) => listRange.all(...pathsBelow(directory)),
+    listAssetsUnderDirectory,
     getAllAssetFilenames: () => readNames.all().map(({ path, name }) => ({ path, name: name || basename(path) })),
   };
 }

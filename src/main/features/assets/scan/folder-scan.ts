@@ -1,6 +1,6 @@
 import { dirname, resolve } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
-import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { GetDatabase, ListedAsset } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
 import { type CreateFingerprints, type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
 import type { FileTurns } from '../files/file-turns.ts';
@@ -69,9 +69,12 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     inspect: (path: string) => Promise<AssetRecord>,
   ): Promise<void> {
     const folder = resolve(directory);
-    const stored = getDatabase()?.listAssetsUnderDirectory(folder) ?? [];
-    await yieldToOthers();
-    const own = stored.filter(({ path }) => dirname(path) === folder);
+    const own: ListedAsset[] = [];
+    for (const portion of getDatabase()?.listAssetsUnderDirectory(folder) ?? []) {
+      own.push(...portion.filter(({ path }) => dirname(path) === folder));
+      await yieldToOthers();
+      if (scan.isCancelled()) return;
+    }
     const first = firstInDisplayOrder(own, sortMode, SCREEN_FULL);
     const records = await Promise.all(first.map(({ path }) => inspect(path).catch(() => null)));
     const known = records.filter((record) => record !== null).map(lookUp);

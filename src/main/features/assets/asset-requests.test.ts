@@ -72,13 +72,6 @@ test('an inspection reads a file once, and joins a scan that is reading it', asy
   await expect(fixture.service.inspectAsset('/gone.jpg')).rejects.toThrow('ENOENT');
 });
 
-test('an inspection that comes too late for a renamed file is no fault', async () => {
-  const photo = await fixture.photo('a.jpg');
-  await fixture.scan();
-  await fixture.assets.renameAsset(fixture.caller, photo, 'b');
-  expect(await fixture.service.inspectAsset(photo)).toBeNull();
-});
-
 test('a file that another program is still writing is not shown as one without words', async () => {
   const photo = await fixture.photo('a.jpg');
   fixture.tags.set(photo, { title: 'Sea' });

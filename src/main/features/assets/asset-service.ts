@@ -106,7 +106,6 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const startReading = createFreshReader(readers, async () => new Map());
   const { inspectAsset, refreshTechnicalMetadata } = createInspection({
     getDatabase,
-    turns,
     readers,
     inspect,
     startReading,

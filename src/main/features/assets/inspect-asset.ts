@@ -1,7 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
-import type { FileTurns } from './files/file-turns.ts';
 import { findVectorPreviewCompanions } from './files/vector-companions.ts';
 import type { InspectFile } from './scan/discover-records.ts';
 import { fileFacts } from './scan/discovered-record.ts';
@@ -14,7 +13,6 @@ const LEFT_AFTER_MS = 60_000;
 
 interface InspectionDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'run' | 'currentPath'>;
   readers: MediaReaders;
   inspect: InspectFile;
   startReading: StartReading;
@@ -26,17 +24,16 @@ interface InspectionDependencies {
 /** Reads single files on request, each once however many ask. */
 export function createInspection({
   getDatabase,
-  turns,
   readers,
   inspect,
   startReading,
   takeIn,
   scanJobs,
 }: InspectionDependencies) {
-  const inspectionJobs = new Map<string, Promise<AssetRecord | null>>();
+  const inspectionJobs = new Map<string, Promise<AssetRecord>>();
   return { inspectAsset, refreshTechnicalMetadata };
 
-  /** The full record of one file; null without a path, or when it has another by now. Fails when the file cannot be read. */
+  /** The full record of one file; null without a path. Fails when the file cannot be read. */
   async function inspectAsset(path: unknown): Promise<AssetRecord | null> {
     if (typeof path !== 'string' || path === '') return null;
     const running = inspectionJobs.get(path);
@@ -48,15 +45,8 @@ export function createInspection({
     return job;
   }
 
-  async function inspectFile(path: string): Promise<AssetRecord | null> {
-    try {
-      return (await scanJobs.get(path)) ?? (await readFile(path));
-    } catch (error) {
-      // A rename or move under way may have taken the file from its old place.
-      await turns.run([path], async () => {});
-      if (turns.currentPath(path) !== path) return null;
-      throw error;
-    }
+  async function inspectFile(path: string): Promise<AssetRecord> {
+    return (await scanJobs.get(path)) ?? (await readFile(path));
   }
 
   async function readFile(path: string): Promise<AssetRecord> {

@@ -50,9 +50,10 @@ export async function run(print: PrintRow, minutes = 30): Promise<void> {
     row('Memory of the main process, at the end and after a sixth', early.main, late.main);
     row('Memory of the page, at the end and after a sixth', early.page, late.page);
     print({ figure: 'Errors in the console', value: String(diary.errors.length), goal: '0' });
-    print({ figure: 'Titles lost', value: String(lostTitles(databasePath, root, diary.titles)), goal: '0' });
+    const lost = lostTitles(databasePath, root, diary.titles);
+    print({ figure: 'Titles lost', value: String(lost.length), goal: '0' });
     print({ figure: 'Integrity of the library', value: integrity(databasePath), goal: 'ok' });
-    for (const error of diary.errors) console.log(error);
+    for (const trouble of [...lost, ...diary.errors]) console.log(trouble);
   } finally {
     await computer.close();
     await rm(root, { recursive: true, force: true });
@@ -79,11 +80,14 @@ async function prepare(computer: Computer, databasePath: string, [many = '', ...
   }
 }
 
-function lostTitles(databasePath: string, folder: string, titles: ReadonlyMap<string, string>): number {
+/** What was typed for each of them, and what the library holds instead. */
+function lostTitles(databasePath: string, folder: string, titles: ReadonlyMap<string, string>): string[] {
   const library = new AssetDatabase(databasePath);
   const stored = new Map(library.getAssetsUnderDirectory(folder).map(({ name, metadata }) => [name, metadata?.title]));
   library.close();
-  return [...titles].filter(([name, title]) => stored.get(name) !== title).length;
+  return [...titles]
+    .filter(([name, title]) => stored.get(name) !== title)
+    .map(([name, title]) => `${name}: typed "${title}", stored "${stored.get(name)}"`);
 }
 
 function integrity(databasePath: string): string {

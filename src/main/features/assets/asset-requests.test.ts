@@ -72,6 +72,14 @@ test('an inspection reads a file once, and joins a scan that is reading it', asy
   await expect(fixture.service.inspectAsset('/gone.jpg')).rejects.toThrow('ENOENT');
 });
 
+test('an inspection that comes too late for a renamed file reads it at its new name', async () => {
+  const photo = await fixture.photo('a.jpg');
+  await fixture.scan();
+  await fixture.assets.renameAsset(fixture.caller, photo, 'b');
+  const renamed = { path: join(fixture.folder, 'b.jpg'), name: 'b.jpg', detailsLoaded: true };
+  expect(await fixture.service.inspectAsset(photo)).toMatchObject(renamed);
+});
+
 test('a file that another program is still writing is not shown as one without words', async () => {
   const photo = await fixture.photo('a.jpg');
   fixture.tags.set(photo, { title: 'Sea' });

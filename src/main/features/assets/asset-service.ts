@@ -106,6 +106,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const startReading = createFreshReader(readers, async () => new Map());
   const { inspectAsset, refreshTechnicalMetadata } = createInspection({
     getDatabase,
+    turns,
     readers,
     inspect,
     startReading,

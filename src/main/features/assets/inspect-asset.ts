@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
+import type { FileTurns } from './files/file-turns.ts';
 import { findVectorPreviewCompanions } from './files/vector-companions.ts';
 import type { InspectFile } from './scan/discover-records.ts';
 import { fileFacts } from './scan/discovered-record.ts';
@@ -13,6 +14,7 @@ const LEFT_AFTER_MS = 60_000;
 
 interface InspectionDependencies {
   getDatabase: GetDatabase;
+  turns: Pick<FileTurns, 'runAt'>;
   readers: MediaReaders;
   inspect: InspectFile;
   startReading: StartReading;
@@ -24,6 +26,7 @@ interface InspectionDependencies {
 /** Reads single files on request, each once however many ask. */
 export function createInspection({
   getDatabase,
+  turns,
   readers,
   inspect,
   startReading,
@@ -33,7 +36,10 @@ export function createInspection({
   const inspectionJobs = new Map<string, Promise<AssetRecord>>();
   return { inspectAsset, refreshTechnicalMetadata };
 
-  /** The full record of one file; null without a path. Fails when the file cannot be read. */
+  /**
+   * The full record of one file; null without a path. Fails when the file cannot be read. A file that has been
+   * renamed or moved meanwhile is read at its new place.
+   */
   async function inspectAsset(path: unknown): Promise<AssetRecord | null> {
     if (typeof path !== 'string' || path === '') return null;
     const running = inspectionJobs.get(path);
@@ -46,7 +52,13 @@ export function createInspection({
   }
 
   async function inspectFile(path: string): Promise<AssetRecord> {
-    return (await scanJobs.get(path)) ?? (await readFile(path));
+    try {
+      return (await scanJobs.get(path)) ?? (await readFile(path));
+    } catch (error) {
+      const place = await turns.runAt(path, async (place) => place);
+      if (place === path) throw error;
+      return inspectFile(place);
+    }
   }
 
   async function readFile(path: string): Promise<AssetRecord> {

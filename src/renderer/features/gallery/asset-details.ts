@@ -31,7 +31,7 @@ export function createAssetDetailsLoader(
     loading.add(path);
     try {
       const details = await api.inspectAsset(path);
-      if (details) takeDetails(path, details);
+      if (details) takeDetails(details);
     } catch (error) {
       console.warn(`Unable to inspect ${asset.name}`, error);
     } finally {
@@ -39,7 +39,8 @@ export function createAssetDetailsLoader(
     }
   }
 
-  function takeDetails(path: string, details: AssetRecord): void {
+  function takeDetails(details: AssetRecord): void {
+    const { path } = details;
     const { items } = state.assets;
     const index = items.findIndex((item) => item.path === path);
     const current = items[index];

@@ -13,14 +13,17 @@ export interface AssetDetails {
 export function createAssetDetails(
   api: Pick<WorkspaceApi, 'inspectAsset'>,
   findAsset: FindAsset,
-  edits: Pick<UnsavedEdits, 'layOver' | 'layOverAgain'>,
+  edits: Pick<UnsavedEdits, 'layOver' | 'layOverAgain' | 'move'>,
 ): AssetDetails {
   const running = new Map<AssetKey, Promise<AssetRecord>>();
 
   async function read(path: string, known: AssetRecord | undefined): Promise<AssetRecord> {
     const details = await api.inspectAsset(path);
     if (!details) throw new Error('The file could not be read.');
-    const asset = findAsset(pathKey(path)) ?? known ?? details;
+    const [asked, key] = [pathKey(path), assetKey(details)];
+    // The file may have been renamed or moved meanwhile.
+    if (key !== asked) edits.move(asked, key);
+    const asset = findAsset(key) ?? findAsset(asked) ?? known ?? details;
     if (asset.detailsLoaded === false) edits.layOverAgain(withDetails(asset, details));
     else edits.layOver(asset);
     return asset;

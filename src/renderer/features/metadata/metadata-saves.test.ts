@@ -107,6 +107,34 @@ describe('an asset whose details are still missing', () => {
     vi.useRealTimers();
   });
 
+  it('is saved at its new place when it is moved before they have come', async () => {
+    const asset = photo('a.jpg', {}, { detailsLoaded: false });
+    const page = stage([asset]);
+    page.api.inspectAsset.mockResolvedValueOnce(photo('moved/a.jpg', { title: 'Stored', location: 'Rome' }));
+    page.edits.edit(asset, () => ({ title: 'Typed' }));
+    const saving = page.persistAssetMetadata(asset);
+    page.state.assets.items = [photo('moved/a.jpg', { title: 'Stored', location: 'Rome' })];
+    await vi.waitFor(() => expect(page.sent).toHaveLength(1));
+    page.answerAll();
+    expect(await saving).toBe(true);
+    expect(page.sent).toMatchObject([{ path: '/p/moved/a.jpg', metadata: { title: 'Typed', location: 'Rome' } }]);
+    page.sendWaitingSaves();
+    expect([page.sent.length, page.state.assets.items[0]?.metadata?.title]).toEqual([1, 'Typed']);
+  });
+
+  it('is saved by itself also when it got a new name after they could not be read', async () => {
+    vi.useFakeTimers();
+    const asset = photo('a.jpg', {}, { detailsLoaded: false });
+    const page = stage([asset], [photo('b.jpg', { location: 'Rome' })]);
+    page.edits.edit(asset, () => ({ title: 'Typed' }));
+    await page.persistAssetMetadata(asset);
+    page.state.assets.items = [photo('b.jpg', {}, { detailsLoaded: false })];
+    page.edits.move(keyOf('a.jpg'), keyOf('b.jpg'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(page.sent).toMatchObject([{ path: '/p/b.jpg', metadata: { title: 'Typed', location: 'Rome' } }]);
+    vi.useRealTimers();
+  });
+
   it('is saved with just its changes when the page closes before they have come', () => {
     const asset = photo('a.jpg', { keywords: ['sea'] }, { detailsLoaded: false });
     const page = stage([asset]);

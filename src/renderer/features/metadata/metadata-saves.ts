@@ -65,7 +65,7 @@ export function createAssetSaves(
   const running = new Map<AssetKey, Promise<unknown>>();
   const moving = new Map<AssetKey, Promise<unknown>>();
   const waiting = new Map<AssetKey, WaitingSave>();
-  const retrying = new Set<AssetKey>();
+  let isRetrying = false;
 
   function deliveryOf(asset: AssetRecord): DeliveryState {
     const delivery = deps.getDeliveryState(asset);
@@ -111,7 +111,7 @@ export function createAssetSaves(
       return null;
     } catch (error) {
       edits.markLost(findAsset(key) ?? asset, sent);
-      retryLater(asset);
+      retryLater();
       return brokenSave(asset.name, error);
     }
   }
@@ -123,15 +123,16 @@ export function createAssetSaves(
   }
 
   /** The user has been told; what could not be read or stored is tried again until it can. */
-  function retryLater(asset: AssetRecord): void {
-    const key = assetKey(asset);
-    if (retrying.has(key)) return;
-    retrying.add(key);
+  function retryLater(): void {
+    if (isRetrying) return;
+    isRetrying = true;
     setTimeout(() => {
-      retrying.delete(key);
-      if (edits.hasEdits(key)) void save(findAsset(key) ?? asset);
+      isRetrying = false;
+      for (const asset of unsentAssets()) void save(asset);
     }, RETRY_MS);
   }
+
+  const unsentAssets = () => edits.unsent().map((edited) => findAsset(assetKey(edited)) ?? edited);
 
   function takeFileFacts(asset: AssetRecord, { size, modified }: { size?: number; modified?: string }): void {
     if (size !== undefined) asset.size = size;
@@ -186,7 +187,7 @@ export function createAssetSaves(
       if (save.withMetadata) return await track(ready, send(ready, save.gettyOnly));
       return (await track(ready, sendState(ready, true))) ? null : refusedSave(ready.name, undefined);
     } catch (error) {
-      retryLater(asset);
+      retryLater();
       return brokenSave(asset.name, error);
     } finally {
       waiting.delete(key);
@@ -232,8 +233,7 @@ export function createAssetSaves(
     },
 
     sendWaitingSaves() {
-      for (const edited of edits.unsent()) {
-        const asset = findAsset(assetKey(edited)) ?? edited;
+      for (const asset of unsentAssets()) {
         if (asset.detailsLoaded === false) sendChanges(asset);
         else void send(asset, false);
       }

@@ -198,8 +198,8 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       [...unsaved].flatMap(([key, all]) => (all.every(({ before }) => before === null) ? [] : (edited.get(key) ?? []))),
     move(from, to) {
       const asset = edited.get(to) ?? edited.get(from);
-      set(to, [...of(to), ...of(from)]);
-      if (asset) edited.set(to, asset);
+      set(to, [...of(from), ...of(to)]);
+      if (asset) edited.set(to, assetKey(asset) === to ? asset : { ...asset, path: to, id: to });
       set(from, []);
       stored.delete(from);
     },

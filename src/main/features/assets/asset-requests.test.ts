@@ -87,10 +87,10 @@ test('a file that another program is still writing is not shown as one without w
     appendFileSync(photo, 'more');
     return new Map();
   };
-  fixture.embedded.readEmbeddedRecords.mockImplementationOnce(writing).mockImplementationOnce(writing);
+  for (let read = 0; read < 3; read++) fixture.embedded.readEmbeddedRecords.mockImplementationOnce(writing);
   await expect(fixture.service.inspectAsset(photo)).rejects.toThrow('could not be read');
   const scan = fixture.scan();
-  await vi.waitFor(() => expect(fixture.embedded.readEmbeddedRecords).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(fixture.embedded.readEmbeddedRecords).toHaveBeenCalledTimes(3));
   expect(await fixture.service.inspectAsset(photo)).toMatchObject({ metadata: { title: 'Sea' } });
   await scan;
 

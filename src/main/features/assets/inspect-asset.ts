@@ -51,14 +51,19 @@ export function createInspection({
     return job;
   }
 
-  async function inspectFile(path: string): Promise<AssetRecord> {
+  async function inspectFile(path: string, isSecondTry = false): Promise<AssetRecord> {
     try {
-      return (await scanJobs.get(path)) ?? (await readFile(path));
+      return await joinOrRead(path);
     } catch (error) {
+      // This program itself may have written or moved the file meanwhile.
       const place = await turns.runAt(path, async (place) => place);
-      if (place === path) throw error;
-      return inspectFile(place);
+      if (place === path && isSecondTry) throw error;
+      return inspectFile(place, place === path);
     }
+  }
+
+  async function joinOrRead(path: string): Promise<AssetRecord> {
+    return (await scanJobs.get(path)) ?? readFile(path);
   }
 
   async function readFile(path: string): Promise<AssetRecord> {

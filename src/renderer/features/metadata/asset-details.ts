@@ -13,7 +13,7 @@ export interface AssetDetails {
 export function createAssetDetails(
   api: Pick<WorkspaceApi, 'inspectAsset'>,
   findAsset: FindAsset,
-  edits: Pick<UnsavedEdits, 'layOver' | 'layOverAgain' | 'move'>,
+  edits: Pick<UnsavedEdits, 'layOver' | 'layOverAgain' | 'follow'>,
 ): AssetDetails {
   const running = new Map<AssetKey, Promise<AssetRecord>>();
 
@@ -22,7 +22,7 @@ export function createAssetDetails(
     if (!details) throw new Error('The file could not be read.');
     const [asked, key] = [pathKey(path), assetKey(details)];
     // The file may have been renamed or moved meanwhile.
-    if (key !== asked) edits.move(asked, key);
+    if (key !== asked) edits.follow(asked, key);
     const asset = findAsset(key) ?? findAsset(asked) ?? known ?? details;
     if (asset.detailsLoaded === false) edits.layOverAgain(withDetails(asset, details));
     else edits.layOver(asset);

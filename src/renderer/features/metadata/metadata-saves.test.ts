@@ -107,12 +107,13 @@ describe('an asset whose details are still missing', () => {
     vi.useRealTimers();
   });
 
-  it('is saved at its new place when it is moved before they have come', async () => {
+  it('is saved at its new place when it is renamed and moved before they have come', async () => {
     const asset = photo('a.jpg', {}, { detailsLoaded: false });
     const page = stage([asset]);
     page.api.inspectAsset.mockResolvedValueOnce(photo('moved/a.jpg', { title: 'Stored', location: 'Rome' }));
     page.edits.edit(asset, () => ({ title: 'Typed' }));
     const saving = page.persistAssetMetadata(asset);
+    page.edits.move(keyOf('a.jpg'), keyOf('renamed.jpg'));
     page.state.assets.items = [photo('moved/a.jpg', { title: 'Stored', location: 'Rome' })];
     await vi.waitFor(() => expect(page.sent).toHaveLength(1));
     page.answerAll();

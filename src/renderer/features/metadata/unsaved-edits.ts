@@ -50,6 +50,8 @@ export interface UnsavedEdits {
   /** The records with changes that no save has taken along yet. */
   unsent(): AssetRecord[];
   move(from: AssetKey, to: AssetKey): void;
+  /** The file that had this key once has that one now: it may have been moved several times. */
+  follow(earlier: AssetKey, to: AssetKey): void;
 }
 
 /**
@@ -65,6 +67,8 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
   const held = new WeakMap<AssetRecord, Set<Edit>>();
   /** What the watched records held when they were last shown, sent or replaced. */
   const watched = new WeakMap<AssetRecord, AssetMetadata>();
+
+  const moved = new Map<AssetKey, AssetKey>();
 
   const of = (key: AssetKey): readonly Edit[] => unsaved.get(key) ?? [];
 
@@ -125,6 +129,16 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       if (now() - at < LATE_COPY_MS) return;
       stored.delete(key);
     }
+  }
+
+  function move(from: AssetKey, to: AssetKey): void {
+    const asset = edited.get(to) ?? edited.get(from);
+    set(to, [...of(from), ...of(to)]);
+    if (asset) edited.set(to, assetKey(asset) === to ? asset : { ...asset, path: to, id: to });
+    set(from, []);
+    stored.delete(from);
+    moved.delete(to);
+    moved.set(from, to);
   }
 
   return {
@@ -196,12 +210,11 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     hasEdits: (key) => unsaved.has(key),
     unsent: () =>
       [...unsaved].flatMap(([key, all]) => (all.every(({ before }) => before === null) ? [] : (edited.get(key) ?? []))),
-    move(from, to) {
-      const asset = edited.get(to) ?? edited.get(from);
-      set(to, [...of(from), ...of(to)]);
-      if (asset) edited.set(to, assetKey(asset) === to ? asset : { ...asset, path: to, id: to });
-      set(from, []);
-      stored.delete(from);
+    move,
+    follow(earlier, to) {
+      let place = earlier;
+      for (let next = moved.get(place); next !== undefined; next = moved.get(place)) place = next;
+      if (place !== to) move(place, to);
     },
   };
 }

@@ -1,5 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { waitForPage } from '../e2e/support/attach.ts';
+import { drag } from './drag.ts';
 
 /** What the user has done so far; it goes on from there. */
 export interface Diary {
@@ -137,7 +138,7 @@ export async function workUntil(
     await choose(1);
     const agree = page.getByRole('button', { name: 'Move assets' });
     // A photo that finds another place as it is taken up stays behind.
-    while (!(await agree.isVisible())) await cards.nth(1).dragTo(folderRow(target));
+    while (!(await agree.isVisible())) await drag(page, cards.nth(1), folderRow(target));
     await agree.click();
     await page.locator('.move-confirmation').waitFor({ state: 'hidden' });
   }

@@ -225,7 +225,7 @@ describe('an edit that is being saved', () => {
     page.answerAll(answer);
     await expect(saving).rejects.toThrow(message);
     expect(page.messages).toEqual([message]);
-    expect(page.edits.hasEdits(keyOf('a.jpg'))).toBe(true);
+    expect(page.edits.unsent()).toEqual([asset]);
   });
 
   it('is sent again until the library can take it', async () => {
@@ -242,7 +242,7 @@ describe('an edit that is being saved', () => {
     page.answerAll();
     await vi.advanceTimersByTimeAsync(20_000);
     expect(page.messages).toEqual(['Unable to save metadata for a.jpg: database or disk is full']);
-    expect([page.sent.length, page.edits.hasEdits(keyOf('a.jpg'))]).toEqual([1, false]);
+    expect([page.sent.length, page.edits.unsent()]).toEqual([1, []]);
     vi.useRealTimers();
   });
 
@@ -266,7 +266,7 @@ describe('an edit that is being saved', () => {
     page.answerAll();
     expect(await saving).toBe(true);
     expect(page.sent[0]).toMatchObject({ path: '/p/b.jpg', metadata: { title: 'Typed meanwhile' } });
-    expect(page.edits.hasEdits(keyOf('b.jpg'))).toBe(false);
+    expect(page.edits.unsent()).toEqual([]);
   });
 });
 

@@ -46,7 +46,6 @@ export interface UnsavedEdits {
   forgetStored(key: AssetKey): void;
   /** Changes of just these fields were taken back. */
   withdraw(key: AssetKey, fields: readonly string[]): void;
-  hasEdits(key: AssetKey): boolean;
   /** The records with changes that no save has taken along yet. */
   unsent(): AssetRecord[];
   move(from: AssetKey, to: AssetKey): void;
@@ -67,7 +66,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
   const held = new WeakMap<AssetRecord, Set<Edit>>();
   /** What the watched records held when they were last shown, sent or replaced. */
   const watched = new WeakMap<AssetRecord, AssetMetadata>();
-
+  /** Where the files went that had these keys. */
   const moved = new Map<AssetKey, AssetKey>();
 
   const of = (key: AssetKey): readonly Edit[] => unsaved.get(key) ?? [];
@@ -207,7 +206,6 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
         of(key).filter((edit) => !edit.fields.every((field) => fields.includes(field))),
       );
     },
-    hasEdits: (key) => unsaved.has(key),
     unsent: () =>
       [...unsaved].flatMap(([key, all]) => (all.every(({ before }) => before === null) ? [] : (edited.get(key) ?? []))),
     move,

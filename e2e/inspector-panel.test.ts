@@ -101,8 +101,12 @@ test('the full-size view opens by double click, steps on with the arrow keys, an
   await page.keyboard.press('Control+ArrowRight');
   await expect.poll(shown).toBe(names[2]);
   await page.keyboard.press('Escape');
-  await expect.poll(() => page.evaluate(() => (document.activeElement as HTMLElement).title)).toBe(names[2]);
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLElement).title);
+  await expect.poll(focused).toBe(names[2]);
   expect(await page.locator('#asset-name').textContent()).toBe(names[2]);
+  await page.locator('.video-play').focus();
+  for (const key of ['Space', 'Control+ArrowLeft', 'Escape']) await page.keyboard.press(key);
+  await expect.poll(focused).toBe(names[1]);
 });
 
 test('a label leads to its own field, the Tab key from field to field, and an arrow key to the keywords', async () => {

@@ -29,9 +29,9 @@ export function connectViewerSteps(
     if (dialog.open && asset && dialog.dataset.asset !== assetKey(asset)) openActiveAsset();
   });
 
-  // The browser gives the focus back to the card from which the viewer was opened.
+  // The browser gives the focus back to the card from which the viewer was opened, or to its play button.
   dialog.addEventListener('close', () => {
-    const card = document.activeElement?.matches('.asset-card:not(.selected), .showcase-thumb:not(.selected)');
+    const card = document.activeElement?.closest('.asset-card:not(.selected), .showcase-thumb:not(.selected)');
     const active = card && document.querySelector<HTMLElement>(':is(.asset-card, .showcase-thumb).selected');
     if (active) focusItem(active);
   });

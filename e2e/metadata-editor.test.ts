@@ -51,3 +51,21 @@ test('Ctrl+Z takes back what was typed into a title, not its last letter', async
   await page.keyboard.press('Control+z');
   expect(await title.inputValue()).toBe(before);
 });
+
+test('Ctrl+Z takes back a keyword that several photos have just got', async () => {
+  stage = await openStage();
+  const { page } = stage;
+  const given = page.locator('.keyword', { hasText: 'regatta' });
+  await page.locator('.asset-card').nth(0).click();
+  await page
+    .locator('.asset-card')
+    .nth(1)
+    .click({ modifiers: ['Control'] });
+  await page.locator('#keyword-entry-input').focus();
+  await page.keyboard.type('regatta');
+  await page.keyboard.press('Enter');
+  await given.waitFor();
+  await page.getByRole('button', { name: 'Undo' }).waitFor();
+  await page.keyboard.press('Control+z');
+  await given.waitFor({ state: 'detached', timeout: 5000 });
+});

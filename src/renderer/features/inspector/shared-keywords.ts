@@ -28,6 +28,8 @@ export function createSharedKeywords(
 
   function add(text: string): void {
     entry.value = '';
+    // Nothing is being typed any more: Ctrl+Z takes the keyword back.
+    delete entry.dataset.navDirty;
     if (!text.trim()) return;
     change((asset) => {
       const keywords = withKeyword(keywordsOf(asset), text);

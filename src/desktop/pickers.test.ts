@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -22,6 +22,7 @@ test.runIf(process.platform === 'linux')('the system’s picker answers the path
   const pickers = createPickers();
   playZenity(`printf '%s\\n' '/photos/Été “$(id)” '`);
   expect(await pickers.openFolder({ defaultPath: '/photos' })).toBe('/photos/Été “$(id)” ');
+  expect(readFileSync(join(folder, 'arguments'), 'utf8')).toContain('--title=Ferlane\n');
   playZenity('exit 1');
   expect(await pickers.openFile()).toBeNull();
   playZenity('echo broken >&2; exit 255');

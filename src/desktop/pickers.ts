@@ -18,6 +18,9 @@ interface PickerCommand {
   env?: Record<string, string>;
 }
 
+/** Without a title the window would bear the name of the picker's program. */
+const OWN_NAME = 'Ferlane';
+
 /** The system's own pickers for folders and files, each a program of its own. */
 export function createPickers(): Pick<DesktopDialogs, 'openFolder' | 'openFile' | 'saveFile'> {
   return {
@@ -66,7 +69,7 @@ function commandsFor(platform: string, kind: PickerKind, options: PickerOptions)
   return [zenity(kind, options), kdialog(kind, options)];
 }
 
-function zenity(kind: PickerKind, { title, defaultPath, filters = [] }: PickerOptions): PickerCommand {
+function zenity(kind: PickerKind, { title = OWN_NAME, defaultPath, filters = [] }: PickerOptions): PickerCommand {
   const start = kind === 'folder' && defaultPath ? join(defaultPath, '/') : defaultPath;
   return {
     program: 'zenity',
@@ -74,19 +77,19 @@ function zenity(kind: PickerKind, { title, defaultPath, filters = [] }: PickerOp
       '--file-selection',
       ...(kind === 'folder' ? ['--directory'] : []),
       ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
-      ...(title ? [`--title=${title}`] : []),
+      `--title=${title}`,
       ...(start ? [`--filename=${start}`] : []),
       ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions)}`),
     ],
   };
 }
 
-function kdialog(kind: PickerKind, { title, defaultPath = '', filters = [] }: PickerOptions): PickerCommand {
+function kdialog(kind: PickerKind, { title = OWN_NAME, defaultPath = '', filters = [] }: PickerOptions): PickerCommand {
   const command = { folder: '--getexistingdirectory', file: '--getopenfilename', save: '--getsavefilename' }[kind];
   const types = filters.map(({ name, extensions }) => `${name} (${patterns(extensions)})`).join('\n');
   return {
     program: 'kdialog',
-    args: [...(title ? ['--title', title] : []), command, defaultPath || '.', ...(types ? [types] : [])],
+    args: ['--title', title, command, defaultPath || '.', ...(types ? [types] : [])],
   };
 }
 

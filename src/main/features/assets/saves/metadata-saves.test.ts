@@ -151,6 +151,14 @@ describe('saving metadata', () => {
     expect(library.getStoredFingerprint(path)).toMatchObject(fresh);
   });
 
+  test('names a locked file as the reason, in place of the tool’s own words', async () => {
+    const path = join(folder, 'a.jpg');
+    writeFileSync(path, '');
+    writeEmbedded.mockRejectedValueOnce(new Error(`Error renaming temporary file to ${path}`));
+    const error = 'The file is locked. Ferlane keeps the changes, and writes them at its next start.';
+    expect(await saves.saveMetadata(asset(path, { title: 'A' }))).toMatchObject({ ok: false, error });
+  });
+
   test('writes two files at a time', async () => {
     let active = 0;
     let most = 0;

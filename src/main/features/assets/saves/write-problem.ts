@@ -14,8 +14,10 @@ export async function writeProblem(path: string, error: unknown): Promise<string
   const needed = await stat(path).catch(() => null);
   const free = await freeMegabytes(folder);
   if (needed && free !== null && free * 1_048_576 < needed.size) return `Its disk is full. ${KEPT} at its next start.`;
+  const reason = errorText(error);
+  if (reason.startsWith('Error renaming temporary file to')) return `The file is locked. ${KEPT} at its next start.`;
   // ExifTool ends its reasons with the path; whoever reads them knows the file.
-  return errorText(error).replace(` - ${path}`, '');
+  return reason.replace(` - ${path}`, '');
 }
 
 const canWrite = (folder: string): Promise<boolean> =>

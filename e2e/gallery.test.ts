@@ -134,6 +134,14 @@ test('Enter goes from the search to the first match', async () => {
   expect(focused).toBe(await page.locator('.asset-card').first().getAttribute('data-asset-name'));
 });
 
+test('a click beside the lines of the sign in the search clears it', async () => {
+  await search('photo_25');
+  const field = stage.page.locator('#search');
+  const { width, height } = (await field.boundingBox()) ?? { width: 0, height: 0 };
+  await field.click({ position: { x: width - 20, y: height / 2 + 4 } });
+  expect(await field.inputValue()).toBe('');
+});
+
 test('the gallery stays where it is while the Tab key goes through the bars above it', async () => {
   const { page } = stage;
   const gallery = page.locator('.workspace');

@@ -22,7 +22,7 @@ interface RenameFailure {
   problems: string[];
 }
 
-const LONGEST_NAME = 255;
+export const LONGEST_NAME = 255;
 /** How systems say that a disk knows no second names; Windows says EISDIR of exFAT. */
 const NO_HARD_LINK = new Set(['EPERM', 'EACCES', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EISDIR']);
 

@@ -151,11 +151,16 @@ describe('saving metadata', () => {
     expect(library.getStoredFingerprint(path)).toMatchObject(fresh);
   });
 
-  test('names a locked file as the reason, in place of the tool’s own words', async () => {
-    const path = join(folder, 'a.jpg');
+  test.each([
+    ['a.jpg', 'The file is locked. Ferlane keeps the changes, and writes them at its next start.'],
+    [
+      `${'写'.repeat(80)}.jpg`,
+      'Its name is too long. Ferlane keeps the changes, and writes them at the first start after it is renamed.',
+    ],
+  ])('names the reason why %s takes no words, in place of the tool’s own', async (name, error) => {
+    const path = join(folder, name);
     writeFileSync(path, '');
     writeEmbedded.mockRejectedValueOnce(new Error(`Error renaming temporary file to ${path}`));
-    const error = 'The file is locked. Ferlane keeps the changes, and writes them at its next start.';
     expect(await saves.saveMetadata(asset(path, { title: 'A' }))).toMatchObject({ ok: false, error });
   });
 

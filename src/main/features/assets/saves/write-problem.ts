@@ -1,8 +1,10 @@
 import { access, constants, stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { errorText } from '../../../../shared/values.ts';
 import { exists } from '../../../platform/exists.ts';
 import { freeMegabytes } from '../../../platform/free-space.ts';
+import { exiftoolTemporary } from '../../metadata/temporary-file.ts';
+import { LONGEST_NAME } from '../files/move-files.ts';
 
 const KEPT = 'Ferlane keeps the changes, and writes them';
 
@@ -14,6 +16,9 @@ export async function writeProblem(path: string, error: unknown): Promise<string
   const needed = await stat(path).catch(() => null);
   const free = await freeMegabytes(folder);
   if (needed && free !== null && free * 1_048_576 < needed.size) return `Its disk is full. ${KEPT} at its next start.`;
+  if (Buffer.byteLength(exiftoolTemporary(basename(path))) > LONGEST_NAME) {
+    return `Its name is too long. ${KEPT} at the first start after it is renamed.`;
+  }
   const reason = errorText(error);
   if (reason.startsWith('Error renaming temporary file to')) return `The file is locked. ${KEPT} at its next start.`;
   // ExifTool ends its reasons with the path; whoever reads them knows the file.

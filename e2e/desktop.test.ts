@@ -151,6 +151,22 @@ test('the menu works by keyboard and leaves the text field its caret', async () 
   window.destroy();
 });
 
+test('the browser’s own menu opens for text only', async () => {
+  const window = await stage.openPage(
+    'pointing/index.html',
+    '<input value="x"><p>Words</p><button>Go</button>' +
+      '<script>menus = []; addEventListener("contextmenu", (event) => {' +
+      'menus.push(event.defaultPrevented); event.preventDefault(); })</script>',
+  );
+  const page = await stage.page('pointing/index.html');
+  const rightClick = (selector: string) => page.locator(selector).click({ button: 'right' });
+  for (const selector of ['input', 'button', 'p']) await rightClick(selector);
+  await page.locator('p').selectText();
+  await rightClick('p');
+  expect(await page.evaluate('menus')).toEqual([false, true, true, false]);
+  window.destroy();
+});
+
 test('a message box answers by keyboard, by its close button, and holds its window meanwhile', async () => {
   const { dialogs } = stage.desktop;
   const window = await stage.openPage('asking/index.html', '<button onclick="clicked = true">x</button>');

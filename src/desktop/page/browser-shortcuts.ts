@@ -19,6 +19,17 @@ export function stopBrowserShortcuts(isMac: boolean): void {
   );
   // The mouse's own back and forward buttons.
   window.addEventListener('mouseup', (event) => event.button > 2 && event.preventDefault(), { capture: true });
+  // Its menu is for text; elsewhere it would offer to save, print and translate the page.
+  window.addEventListener('contextmenu', (event) => {
+    if (!isOnText(event.target)) event.preventDefault();
+  });
+}
+
+function isOnText(target: EventTarget | null): boolean {
+  if (!(target instanceof Element)) return false;
+  const selection = getSelection();
+  const isSelected = selection?.type === 'Range' && selection.containsNode(target, true);
+  return isSelected || target.closest(':read-write') !== null;
 }
 
 function isBrowserShortcut(event: KeyboardEvent, isMac: boolean): boolean {

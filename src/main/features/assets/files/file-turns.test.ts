@@ -25,3 +25,12 @@ test('work that waits for a move is done at the new place, and no other move mea
   expect(order).toEqual(['move to /b', 'write /b', 'written', 'move to /c']);
   expect(await isWritten).toBe(true);
 });
+
+test('files that have taken each other’s places are found where they are now', () => {
+  const turns = createFileTurns();
+  turns.noteMoves([
+    { from: '/1', to: '/2' },
+    { from: '/2', to: '/1' },
+  ]);
+  expect(['/1', '/2'].map(turns.currentPath)).toEqual(['/1', '/2']);
+});

@@ -62,10 +62,9 @@ export function createFileTurns(): FileTurns {
     },
     arrival: (path) => arrivals.get(path),
     noteMoves(moves) {
-      for (const { from, to } of moves) {
-        newPaths.delete(to);
-        newPaths.set(from, to);
-      }
+      for (const { from, to } of moves) newPaths.set(from, to);
+      // Afterwards: files may have taken each other's places.
+      for (const { to } of moves) newPaths.delete(to);
     },
     noteSave: (path) => void saved.add(path),
     noteFile(path) {

@@ -17,20 +17,28 @@ export function createMoves({ getDatabase, turns, journal, preserveMovedPreviews
   return {
     moveAssets: (paths: unknown, destination: unknown): Promise<MoveResult> =>
       answerRefusals(async () => {
-        const files = textPaths(paths).map((path) => resolve(path));
+        const files = textPaths(paths);
         if (files.length === 0 || typeof destination !== 'string' || destination === '') {
           throw new Refusal('Choose one or more assets and a destination folder.');
         }
         const folder = resolve(destination);
         await checkFolder(folder);
-        const targets = files.map((path) => join(folder, basename(path)));
-        return turns.run([...files, ...targets], async () => {
-          const { moves, conflicts } = await planMoves(await withAllCompanions(files, folder), folder);
-          if (conflicts.length === 0) return turns.bring(targetsOf(moves), () => move(moves));
-          return { ok: false, error: 'The destination already contains files with these names.', conflicts };
-        });
+        return moveInto(folder, files);
       }),
   };
+
+  /** The gallery may not have heard yet of a name that a file was given in the other window. */
+  async function moveInto(folder: string, paths: readonly string[]): Promise<MoveResult> {
+    const files = [...new Set(paths.map((path) => turns.currentPath(resolve(path))))];
+    const targets = files.map((path) => join(folder, basename(path)));
+    const result = await turns.run([...files, ...targets], async (): Promise<MoveResult | null> => {
+      if (files.some((path) => turns.currentPath(path) !== path)) return null;
+      const { moves, conflicts } = await planMoves(await withAllCompanions(files, folder), folder);
+      if (conflicts.length === 0) return turns.bring(targetsOf(moves), () => move(moves));
+      return { ok: false, error: 'The destination already contains files with these names.', conflicts };
+    });
+    return result ?? moveInto(folder, files);
+  }
 
   async function move(moves: FileMove[]): Promise<MoveResult> {
     const id = randomUUID();

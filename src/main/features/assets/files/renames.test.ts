@@ -174,6 +174,18 @@ describe('moving', () => {
     expect(fixture.library.readAsset(join(target, 'a.eps'))?.metadata.title).toBe('Logo');
   });
 
+  test('finds a file by its earlier name, also while it is being renamed', async () => {
+    const target = join(fixture.root, 'target');
+    mkdirSync(target);
+    store(await fixture.photo('a.jpg'), 'Sea');
+    store(await fixture.photo('b.jpg'), 'Hill');
+    await rename('a.jpg', 'sea');
+    const [, moved] = await Promise.all([rename('b.jpg', 'hill'), moveTo(target, 'a.jpg', 'b.jpg')]);
+    expect(moved).toMatchObject({ ok: true });
+    expect([names(), names(target)]).toEqual([[], ['hill.jpg', 'sea.jpg']]);
+    expect(fixture.library.readAsset(join(target, 'hill.jpg'))?.metadata.title).toBe('Hill');
+  });
+
   test('puts the files back when the library fails', async () => {
     const target = join(fixture.root, 'target');
     mkdirSync(target);

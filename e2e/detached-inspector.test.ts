@@ -65,6 +65,20 @@ test('every word typed in the detached inspector is in the photo it was typed fo
   expect(inspector.complaints).toEqual([]);
 });
 
+test('the gallery shows a name given in the detached inspector, and stays with the photo selected meanwhile', async () => {
+  const { names, workspace, inspector } = await open(4);
+  const name = inspector.page.locator('#asset-name');
+  await name.getByText(names[0] ?? '').dblclick();
+  await inspector.page.locator('.inline-filename-editor').fill('renamed');
+  await inspector.page.keyboard.press('Enter');
+  await workspace.page.locator('.asset-card').nth(2).click();
+  await workspace.page.locator('[data-asset-name="renamed.jpg"]').waitFor();
+  await expect.poll(() => inspector.calls('notifyAssetSelection')).toHaveLength(1);
+  expect(await workspace.page.locator('.asset-card.selected').getAttribute('data-asset-name')).toBe(names[2]);
+  expect(await name.textContent()).toBe(names[2]);
+  expect([workspace.complaints, inspector.complaints]).toEqual([[], []]);
+});
+
 test('words typed while the gallery is busy wait for the photo they are meant for', async () => {
   const { library, names, workspace, inspector } = await open(3);
   const { keyboard } = inspector.page;

@@ -37,6 +37,13 @@ export function slowLibrary(photos: number, announce: (update: MetadataUpdate) =
       announce({ path: asset.path, metadata, revision: saved });
       return { ok: true, size: 2, modified: '2024-09-02T10:00:00Z', revision: saved };
     },
+    async renameAsset(from, stem) {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      const [to, record] = [`${FOLDER}/${stem}.jpg`, bare.get(from)];
+      bare.delete(from);
+      if (record) bare.set(to, { ...record, path: to, id: to, name: `${stem}.jpg` });
+      return { ok: true, renamed: [{ from, to }] };
+    },
   };
   return { folder: FOLDER, stored, answers };
 }

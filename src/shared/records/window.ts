@@ -1,4 +1,4 @@
-import type { AssetRecord } from './asset.ts';
+import type { AssetRecord, FileMove } from './asset.ts';
 
 /** The selection as the gallery and the detached inspector tell it to each other. */
 export interface InspectorSelection {
@@ -7,4 +7,6 @@ export interface InspectorSelection {
   selectedPaths: string[];
   /** Snapshots; only the workspace window sends them. */
   selectedAssets?: AssetRecord[];
+  /** The inspector has given this file a new name; what is selected stays. */
+  renamed?: FileMove;
 }

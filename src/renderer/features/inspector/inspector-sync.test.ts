@@ -32,6 +32,7 @@ function open({ inspectorPopout = false, query = '' } = {}) {
     markInspectorReadyWhenInitialized: vi.fn(),
     selectTreeFolder: vi.fn(async () => {}),
     syncInspectorSelectionUI: mark,
+    followRename: vi.fn(async () => {}),
     withLatestEdits: (asset: AssetRecord) => ({ ...asset }),
     applyMetadataUpdate: ({ path }) => state.assets.items.find((asset) => asset.path === path) ?? null,
     refreshMetadataGallery: vi.fn(),
@@ -65,6 +66,14 @@ it('the gallery takes a selection over once, and reads its folder again for a fi
 
   for (const path of ['/elsewhere/x.jpg', '/p/new.jpg', '/p/new.jpg']) select(path);
   expect(deps.selectTreeFolder.mock.calls).toEqual([['/p', false, true, new Set(['/p/new.jpg'])]]);
+});
+
+it('the gallery hears of a new name even when another photo is selected by then, and stays with that one', () => {
+  const { state, deps, select } = open();
+  const renamed = { from: '/p/b.jpg', to: '/p/new.jpg' };
+  select('/p/new.jpg', { renamed });
+  expect(deps.followRename.mock.calls).toEqual([[renamed]]);
+  expect([state.selection.index, deps.selectTreeFolder.mock.calls]).toEqual([0, []]);
 });
 
 it('the detached inspector holds exactly the selected assets, with the details it has read itself', () => {

@@ -1,4 +1,4 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import type { InspectorSelection } from '../../../shared/records/window.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
@@ -15,7 +15,7 @@ import { createTypingStop } from './typing-on.ts';
 export interface SelectionExchangeDependencies
   extends Pick<SelectionController, 'applyPendingInspectorSelection' | 'syncInspectorSelectionUI'>,
     Pick<FolderLibrary, 'selectTreeFolder'>,
-    Pick<MetadataController, 'withLatestEdits'> {
+    Pick<MetadataController, 'withLatestEdits' | 'followRename'> {
   readonly inspectorPopout: boolean;
   markInspectorReadyWhenInitialized(): void;
 }
@@ -26,6 +26,7 @@ interface Received {
   paths: string[];
   directory: string | null;
   records: AssetRecord[];
+  renamed: FileMove | undefined;
 }
 
 /** Follows the other window: the detached inspector shows what the gallery selects, and its keys move the gallery. */
@@ -54,11 +55,11 @@ export function connectSelectionExchange(context: WorkspaceContext, deps: Select
 
 function readSelection(message: InspectorSelection | string): Received | null {
   const selection: Partial<InspectorSelection> = typeof message === 'string' ? { sourcePath: message } : message;
-  const { sourcePath: active, directory, selectedPaths, selectedAssets } = selection;
+  const { sourcePath: active, directory, selectedPaths, selectedAssets, renamed } = selection;
   if (!active) return null;
   const paths = Array.isArray(selectedPaths) ? selectedPaths.filter((path) => typeof path === 'string') : [active];
   const records = itemsOf(selectedAssets).filter((asset): asset is AssetRecord => hasPath(asset));
-  return { active, paths, directory: directory || null, records };
+  return { active, paths, directory: directory || null, records, renamed };
 }
 
 function hasPath(asset: unknown): boolean {
@@ -109,7 +110,7 @@ function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExch
   };
 }
 
-/** In the workspace window: the inspector selects by itself only after it has renamed a file. */
+/** In the workspace window. */
 function followInspector({ actions, state }: WorkspaceContext, deps: SelectionExchangeDependencies) {
   const { assets, selection, workspace } = state;
   let lookedFor = '';
@@ -128,6 +129,10 @@ function followInspector({ actions, state }: WorkspaceContext, deps: SelectionEx
   }
 
   return (received: Received): void => {
+    if (received.renamed) {
+      void deps.followRename(received.renamed);
+      return;
+    }
     const found = placesOf(assets.items, [...received.paths, received.active]);
     const index = found.get(pathKey(received.active));
     if (index === undefined) {

@@ -7,7 +7,7 @@ import type { WorkspaceState } from '../../state/workspace-state.ts';
 export interface SelectionMessage {
   /** Tells the other window what is selected here, unless it was told so last. */
   send(): void;
-  /** A renamed asset is told anew, under its new key. */
+  /** The other window has to hear of an asset's new name, whatever is selected by now. */
   move(from: AssetKey, to: AssetKey): void;
 }
 
@@ -54,6 +54,10 @@ export function createSelectionMessage(
       inspector.detachedActiveInspectorPath = active && renamed(active);
       inspector.detachedInspectorSelectionPaths = selected?.map(renamed) ?? null;
       inspector.agreedSelection = null;
+      if (!deps.inspectorPopout) return;
+      const directory = state.workspace.currentDirectory ?? '';
+      api.notifyAssetSelection({ sourcePath: to, directory, selectedPaths: [to], renamed: { from, to } });
+      agreeOnSelection(state);
     },
   };
 }

@@ -10,6 +10,7 @@ import { lastSegment } from '../folders/folder-paths.ts';
 import type { FindAsset } from './asset-lookup.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import type { AssetSaves } from './metadata-saves.ts';
+import type { MetadataController } from './types.ts';
 
 const UNDO_MS = 15_000;
 const ILLEGAL = ui('⚠ Filename contained illegal characters');
@@ -31,7 +32,7 @@ export function createFileRename(
   { actions, api, state }: Pick<WorkspaceContext, 'actions' | 'api' | 'state'>,
   deps: Dependencies,
   { findAsset, rekey, persistAssetState, whileMoving }: Parts,
-): (asset: AssetRecord, host: HTMLElement) => void {
+): Pick<MetadataController, 'beginInlineFilenameEdit' | 'followRename'> {
   /** Answers the moves, none when the name stayed as it was; rejects with the reason of a refusal. */
   function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
     return whileMoving(asset, async () => {
@@ -62,14 +63,18 @@ export function createFileRename(
     const asset = findAsset(pathKey(to));
     if (asset) await persistAssetState(asset, true);
     const isReopened = await deps.remapToReviseAssetPaths(moves);
+    if (!isReopened) await readFolderAgain(to);
+    actions.renderGrid();
+    actions.renderInspector();
+  }
+
+  async function readFolderAgain(to: string): Promise<void> {
     const { currentDirectory } = state.workspace;
     // Loading hides the inspector: whoever types in it already keeps typing.
-    const mayReload = !isReopened && !deps.inspectorPopout && findAsset(pathKey(to)) && !isTypingMetadata();
+    const mayReload = !deps.inspectorPopout && findAsset(pathKey(to)) && !isTypingMetadata();
     // So does whoever has gone on to another asset.
     const shown = activeAsset(state)?.path ?? to;
     if (mayReload && currentDirectory) await deps.selectTreeFolder(currentDirectory, false, true, new Set([shown]));
-    actions.renderGrid();
-    actions.renderInspector();
   }
 
   async function undo(to: string, oldName: string): Promise<void> {
@@ -100,7 +105,7 @@ export function createFileRename(
     }
   }
 
-  return (asset, host) => {
+  function beginInlineFilenameEdit(asset: AssetRecord, host: HTMLElement): void {
     if (!asset.path || host.querySelector('input')) return;
     const { stem } = splitName(asset.name);
     const field = element('input', {
@@ -133,6 +138,16 @@ export function createFileRename(
     host.replaceChildren(field);
     field.focus();
     field.select();
+  }
+
+  return {
+    beginInlineFilenameEdit,
+    async followRename(move) {
+      takeNewPath(move);
+      actions.renderGrid();
+      actions.renderInspector();
+      await readFolderAgain(move.to);
+    },
   };
 }
 

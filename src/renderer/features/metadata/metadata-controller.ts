@@ -151,7 +151,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     selectionMessage.move(from, to);
   }
 
-  const beginInlineFilenameEdit = createFileRename(context, deps, { ...saves, findAsset, rekey });
+  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { ...saves, findAsset, rekey });
   const markIllustration = (asset: AssetRecord) => {
     if (edits.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
@@ -168,6 +168,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     saveMetadataForAsset,
     renderKeywords: keywords.renderKeywords,
     beginInlineFilenameEdit,
+    followRename,
     applyGeneratedMetadataToAsset: createGeneratedSaves(context, deps, {
       ...changes,
       persistAssetMetadata: saves.persistAssetMetadata,

@@ -7,7 +7,7 @@ import type { SelectionController } from '../selection/types.ts';
 /** What the metadata controller uses of the page's other parts, each looked up at the moment of use. */
 export interface MetadataDependencies
   extends Toasts,
-    Pick<FolderLibrary, 'selectTreeFolder' | 'remapToReviseAssetPaths'>,
+    Pick<FolderLibrary, 'folderInView' | 'selectTreeFolder' | 'remapToReviseAssetPaths'>,
     Pick<SelectionController, 'applyPendingInspectorSelection' | 'restoreDetachedInspectorSelection'>,
     Pick<
       GalleryController,

@@ -58,6 +58,7 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   } as unknown as WorkspaceApi;
   const context = createRendererContext(bridge);
   context.state.assets.items = items;
+  context.state.workspace.currentDirectory = '/p';
   const deps = dependencies(messages);
   const metadata = createMetadataController(context, deps);
   const { actions, state } = context;
@@ -101,6 +102,7 @@ function dependencies(messages: string[]): MetadataDependencies {
     markInspectorReadyWhenInitialized: nothing,
     applyPendingInspectorSelection: () => false,
     restoreDetachedInspectorSelection: () => false,
+    folderInView: vi.fn(() => '/p'),
     selectTreeFolder: vi.fn(async () => {}),
     remapToReviseAssetPaths: vi.fn(async () => false),
     showMoveToast: (message) => void messages.push(message),

@@ -24,7 +24,12 @@ interface Parts extends Pick<AssetSaves, 'persistAssetState' | 'whileMoving'> {
 
 type Dependencies = Pick<
   MetadataDependencies,
-  'inspectorPopout' | 'selectTreeFolder' | 'remapToReviseAssetPaths' | 'showMoveToast' | 'showUndoToast'
+  | 'inspectorPopout'
+  | 'folderInView'
+  | 'selectTreeFolder'
+  | 'remapToReviseAssetPaths'
+  | 'showMoveToast'
+  | 'showUndoToast'
 >;
 
 /** Turns the file name in the inspector's heading into a field, and renames the file on disk. */
@@ -70,6 +75,8 @@ export function createFileRename(
 
   async function readFolderAgain(to: string): Promise<void> {
     const { currentDirectory } = state.workspace;
+    // Whoever is opening another folder already gets there.
+    if (deps.folderInView() !== currentDirectory) return;
     // Loading hides the inspector: whoever types in it already keeps typing.
     const mayReload = !deps.inspectorPopout && findAsset(pathKey(to)) && !isTypingMetadata();
     // So does whoever has gone on to another asset.

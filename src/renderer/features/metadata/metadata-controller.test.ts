@@ -228,6 +228,17 @@ describe('renaming in the heading', () => {
     expect(asset).toMatchObject({ path: '/p/a.jpg', name: 'a.jpg', metadata: { title: 'Typed during the rename' } });
   });
 
+  it('reads the folder again, unless another one is being opened by then', async () => {
+    const page = openEditor([photo('a.jpg')], { renameAsset: moved });
+    page.select(0);
+    rename(page, 'b');
+    await vi.waitFor(() => expect(page.deps.selectTreeFolder).toHaveBeenCalledTimes(1));
+    vi.mocked(page.deps.folderInView).mockReturnValue('/other');
+    await page.metadata.followRename({ from: '/p/b.jpg', to: '/p/c.jpg' });
+    expect(page.context.state.assets.items[0]).toMatchObject({ name: 'c.jpg' });
+    expect(page.deps.selectTreeFolder).toHaveBeenCalledTimes(1);
+  });
+
   it.each([
     ['a b', undefined, ['⚠ Filename contained illegal characters']],
     ['b', 'A file with this name already exists: b.jpg', ['A file with this name already exists: b.jpg']],

@@ -27,12 +27,18 @@ type Applied = { before: MetadataPatch; after: MetadataPatch };
 
 /** Changes and saves many assets: each one's current record, with its details, in slices. */
 export function createAssetChanges({ edits, details, findAsset, save, progress, showMessage }: Parts) {
-  async function readMissing(keys: readonly AssetKey[], use: (asset: AssetRecord) => void): Promise<SaveFailure[]> {
+  /** Changes of assets whose details are still being read. */
+  const waiting = new Set<() => void>();
+
+  async function readMissing(
+    keys: readonly AssetKey[],
+    use: (asset: AssetRecord, key: AssetKey) => void,
+  ): Promise<SaveFailure[]> {
     const failures: SaveFailure[] = [];
     await withWorkers(keys, READERS, async (key) => {
       const known = findAsset(key);
       try {
-        use(await details.load(known?.path ?? key, known));
+        use(await details.load(known?.path ?? key, known), key);
       } catch (error) {
         failures.push(brokenSave(known?.name ?? lastSegment(key), error));
       }
@@ -44,16 +50,16 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
 
   async function makeChange(
     keys: readonly AssetKey[],
-    change: MetadataChange,
+    change: (asset: AssetRecord, key: AssetKey) => MetadataPatch | null,
     isUndo: boolean,
   ): Promise<ChangedAssets> {
     const applied = new Map<AssetKey, Applied>();
     const saves: Promise<SaveFailure | null>[] = [];
 
-    function apply(asset: AssetRecord): boolean {
+    function apply(asset: AssetRecord, key: AssetKey): boolean {
       edits.layOver(asset);
       const before = asset.metadata;
-      const after = edits.edit(asset, change);
+      const after = edits.edit(asset, (current) => change(current, key));
       if (!after) return false;
       applied.set(assetKey(asset), { before: valuesBefore(before, after), after });
       return true;
@@ -64,18 +70,32 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     }
 
     const { loaded, missing } = sortByDetails(new Set(keys), findAsset);
-    const changed = loaded.filter(apply);
+    const changed = loaded.filter((asset) => apply(asset, assetKey(asset)));
+    const unread = new Map(missing.map((key) => [key, findAsset(key)]));
+    const changeUnread = () => {
+      for (const [key, known] of unread) {
+        const asset = findAsset(key) ?? known;
+        if (asset) edits.edit(asset, (current) => change(current, key));
+      }
+    };
+    waiting.add(changeUnread);
     progress.expect(changed.length + missing.length);
     await inSlices(changed, start);
-    const unreadable = await readMissing(missing, (asset) => (apply(asset) ? start(asset) : progress.countOne()));
+    const unreadable = await readMissing(missing, (asset, key) => {
+      unread.delete(key);
+      if (apply(asset, key)) start(asset);
+      else progress.countOne();
+    });
+    waiting.delete(changeUnread);
     unreadable.forEach(progress.countOne);
     void reportWhenSaved(saves, unreadable);
     return { keys: [...applied.keys()], undo: () => undo(applied) };
   }
 
   function undo(applied: ReadonlyMap<AssetKey, Applied>): Promise<ChangedAssets> {
-    const takeBack: MetadataChange = (asset) => {
-      const values = applied.get(assetKey(asset));
+    /** By the key it had then: the file may have been moved since. */
+    const takeBack = (asset: AssetRecord, key: AssetKey) => {
+      const values = applied.get(key);
       return values ? reverted(asset, values) : null;
     };
     return makeChange([...applied.keys()], takeBack, true);
@@ -94,7 +114,14 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     return keys.flatMap((key) => read.get(key) ?? loadedOnly(findAsset(key)) ?? []);
   }
 
-  return { changeAssets, loadAssetDetails } satisfies Partial<MetadataSaves>;
+  return {
+    changeAssets,
+    loadAssetDetails,
+    /** The page closes: what waits for details goes out without them. */
+    changeUnread() {
+      for (const change of waiting) change();
+    },
+  } satisfies Partial<MetadataSaves> & { changeUnread(): void };
 }
 
 function sortByDetails(keys: ReadonlySet<AssetKey>, findAsset: FindAsset) {

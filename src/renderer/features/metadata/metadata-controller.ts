@@ -162,7 +162,10 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     ...editorial,
     persistAssetMetadata: saves.persistAssetMetadata,
     persistAssetState: saves.persistAssetState,
-    sendWaitingSaves: saves.sendWaitingSaves,
+    sendWaitingSaves() {
+      changes.changeUnread();
+      saves.sendWaitingSaves();
+    },
     ...createMetadataUpdates(edits, findAsset),
     renderInspectorBase: createInspectorView(context, deps, editor, selectionMessage),
     saveMetadataForAsset,

@@ -304,6 +304,26 @@ describe('a change to many assets', () => {
     expect(first.metadata?.location).toBe('Bergen');
   });
 
+  it('is sent when the page closes before the details have come, also of a folder that was left', async () => {
+    const page = stage([photo('a.jpg', {}, { detailsLoaded: false })], [photo('a.jpg', { title: 'Old' })]);
+    const changing = page.changeAssets([keyOf('a.jpg')], () => ({ title: 'New' }));
+    page.state.assets.items = [];
+    page.changeUnread();
+    page.sendWaitingSaves();
+    expect(page.sent).toMatchObject([{ path: '/p/a.jpg', detailsLoaded: false, metadata: { title: 'New' } }]);
+    await changing;
+  });
+
+  it('is undone also where the files have been moved since', async () => {
+    const page = stage([photo('a.jpg', { title: 'Old' })]);
+    const { undo } = await page.changeAssets([keyOf('a.jpg')], () => ({ title: 'New' }));
+    page.answerAll();
+    page.state.assets.items = [];
+    page.api.inspectAsset.mockResolvedValueOnce(photo('moved/a.jpg', { title: 'New' }));
+    await undo();
+    expect(page.sent.at(-1)).toMatchObject({ path: '/p/moved/a.jpg', metadata: { title: 'Old' } });
+  });
+
   it('is sent whole when the page closes, also of a folder that was left', () => {
     let now = 0;
     const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 10));

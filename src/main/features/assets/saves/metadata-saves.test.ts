@@ -339,4 +339,10 @@ test('a colour group changes nothing else', async () => {
   });
   expect(await saves.setColorGroup(page, 'gone')).toEqual({ ok: false, error: 'This color group no longer exists.' });
   expect(await saves.setColorGroup(page, '')).toMatchObject({ ok: true });
+
+  readWords.mockResolvedValueOnce({ title: 'In the file', keywords: ['sea'] });
+  const unread = { ...asset('/new.jpg', { keywords: ['typed'] }), detailsLoaded: false };
+  expect(await saves.setColorGroup(unread, 'red')).toMatchObject({ ok: true });
+  const metadata = { title: 'In the file', keywords: ['sea'], colorGroupId: 'red' };
+  expect(library.readAsset('/new.jpg')).toMatchObject({ metadata });
 });

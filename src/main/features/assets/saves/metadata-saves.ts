@@ -78,10 +78,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     };
     if (asset.detailsLoaded === false) {
       return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
-        const inFile = getDatabase()?.readAsset(copy.path) ? null : await readWords(copy.path);
-        // A scan may have taken the file in meanwhile.
-        const stored = getDatabase()?.readAsset(copy.path);
-        const words = stored?.metadata ?? inFile;
+        const { stored, words } = await readKnown(copy.path);
         if (!words) throw new Error('The file could not be read.');
         copy.metadata = withAdditions(words, copy.metadata);
         const state = copiedDelivery ?? stored?.delivery ?? keepAgencies();
@@ -93,6 +90,14 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const copy = merged(sent, options);
       if (store(copy, copiedDelivery, true)) publishState(copy, copiedDelivery, turn);
     });
+  }
+
+  /** The library's record of a file, and its words: the file's own while there is no record. */
+  async function readKnown(path: string) {
+    const inFile = getDatabase()?.readAsset(path) ? null : await readWords(path);
+    // A scan may have taken the file in meanwhile.
+    const stored = getDatabase()?.readAsset(path) ?? null;
+    return { stored, words: stored?.metadata ?? inFile };
   }
 
   /** The record with what the library knows by now of the fields that the page has not changed. */
@@ -153,12 +158,11 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       if (groupId !== '' && !hasColorGroup(library, groupId)) {
         return { ok: false, error: 'This color group no longer exists.' };
       }
-      const stored = library.readAsset(copy.path);
-      copy.metadata = { ...copy.metadata, ...stored?.metadata, colorGroupId: groupId };
+      const { stored, words } = await readKnown(copy.path);
+      copy.metadata = { ...copy.metadata, ...words, colorGroupId: groupId };
       const delivery = stored?.delivery ?? pageDelivery;
-      // Without a record and without the file's tags, a new record would hide them from the scan.
-      const isKnown = stored !== null || asset.metadata !== undefined;
-      if (!isKnown || !library.saveAssetState(copy, stored ? keepAgencies(stored.delivery) : delivery))
+      // Without the file's tags, a new record would hide them from the scan.
+      if (!words || !library.saveAssetState(copy, stored ? keepAgencies(stored.delivery) : delivery))
         return { ok: false, error: 'Could not save color group.' };
       if (turn.isCurrent()) publishState(copy, delivery, turn);
       return { ok: true, revision: turn.revision, superseded: !turn.isCurrent() };

@@ -206,11 +206,13 @@ describe('an edit that is being saved', () => {
     page.answerAll({ ok: false, databaseSaved: false });
     await Promise.all([first, second]);
     void save({ title: 'Newer' });
+    void page.persistAssetMetadata(asset);
     const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[2]);
     expect(told).toEqual([
       { gettyOnly: false, before: { title: 'Old', location: null } },
       { gettyOnly: false, before: { keywords: ['sea'] } },
       { gettyOnly: false, before: { title: 'Old', location: null, keywords: ['sea'] } },
+      { gettyOnly: false, before: {} },
     ]);
   });
 

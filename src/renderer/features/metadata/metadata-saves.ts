@@ -98,9 +98,10 @@ export function createAssetSaves(
     if (asset.unavailable) return (await sendState(asset, false)) ? null : refusedSave(asset.name, undefined);
     const key = assetKey(asset);
     const sent = edits.send(asset);
-    const { before } = sent;
+    // Without changes too: the library may know more by now than this record.
+    const { before = {} } = sent;
     try {
-      const options = { gettyOnly, ...(before && { before }), ...(isUndo && { isUndo }) };
+      const options = { gettyOnly, before, ...(isUndo && { isUndo }) };
       const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), options);
       const current = findAsset(key) ?? asset;
       edits.layOver(current);

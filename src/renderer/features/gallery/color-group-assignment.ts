@@ -13,18 +13,20 @@ export function createColorGroupAssignment(
   { actions, api, bindings, state }: WorkspaceContext,
   onDone: () => void,
 ): (assets: readonly AssetRecord[], id: string) => Promise<void> {
-  /** One after another: a file that fails holds up no other. */
+  async function giveOne(asset: AssetRecord, id: string): Promise<void> {
+    try {
+      const answer = await api.setAssetColorGroup(asset, id);
+      if (!answer.ok) throw new Error(answer.error || ui('Could not save color group.'));
+      asset.metadata = { ...asset.metadata, colorGroupId: id };
+    } catch (error) {
+      bindings.showMoveToast(errorText(error));
+    }
+  }
+
+  /** All are asked for at once: a file that is being written holds up no other, and the page may close meanwhile. */
   async function give(groups: ReadonlyMap<AssetRecord, string>): Promise<void> {
     const shown = bindings.getVisibleAssets();
-    for (const [asset, id] of groups) {
-      try {
-        const answer = await api.setAssetColorGroup(asset, id);
-        if (!answer.ok) throw new Error(answer.error || ui('Could not save color group.'));
-        asset.metadata = { ...asset.metadata, colorGroupId: id };
-      } catch (error) {
-        bindings.showMoveToast(errorText(error));
-      }
-    }
+    await Promise.all(Array.from(groups, ([asset, id]) => giveOne(asset, id)));
     onDone();
     const goesOn = stayNear(shown);
     // Of a save that a later one overtook, nobody else tells the cards.

@@ -144,6 +144,14 @@ test('each selected asset gets the group, whatever happens to the others', async
   expect(context.bindings.showUndoToast).toHaveBeenCalledWith('Changed 2 assets', expect.any(Function));
 });
 
+test('a photo that is being written holds up the group of no other', () => {
+  const setAssetColorGroup = vi.fn(() => new Promise<never>(() => {}));
+  const { choose, state } = open([SUNSET, FOREST], { setAssetColorGroup });
+  state.selection.indexes = new Set([0, 1, 2].map(assetIndex));
+  choose('Forest');
+  expect(setAssetColorGroup).toHaveBeenCalledTimes(3);
+});
+
 test('several assets get their earlier groups back, unless they were sorted anew; a single one needs no message', async () => {
   const setAssetColorGroup = vi.fn(async () => ({ ok: true as const, revision: 1, superseded: false }));
   const { assets, choose, context, state } = open([SUNSET, FOREST], { setAssetColorGroup });

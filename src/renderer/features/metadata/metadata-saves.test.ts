@@ -207,6 +207,8 @@ describe('an edit that is being saved', () => {
     await Promise.all([first, second]);
     void save({ title: 'Newer' });
     void page.persistAssetMetadata(asset);
+    await page.persistAssetState(asset, true);
+    expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, {}, { before: {} }]]);
     const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[2]);
     expect(told).toEqual([
       { gettyOnly: false, before: { title: 'Old', location: null } },

@@ -143,10 +143,9 @@ export function createAssetSaves(
 
   async function sendState(asset: AssetRecord, preserveGenerated: boolean): Promise<boolean> {
     const sent = preserveGenerated ? { edits: [] } : edits.send(asset);
-    const { before } = sent;
+    const { before = {} } = sent;
     try {
-      const preserveMetadataKeys = preserveGenerated ? GENERATED_FIELDS : [];
-      const options = { preserveMetadataKeys, ...(before && { before }) };
+      const options = { preserveMetadataKeys: preserveGenerated ? GENERATED_FIELDS : [], before };
       const saved = await api.saveAssetState(asset, deliveryOf(asset), options);
       if (saved) edits.markStored(assetKey(asset), sent);
       else edits.markLost(asset, sent);
@@ -209,7 +208,7 @@ export function createAssetSaves(
     const { metadata, agencies } = pageChanges.takeKnown(asset);
     if (!metadata && !agencies) return false;
     if (metadata) edits.note(asset, metadata);
-    return (await saveLater(asset, { withMetadata: false, ...(agencies && { agencies }) })) === null;
+    return (await saveLater(asset, { withMetadata: metadata !== null, ...(agencies && { agencies }) })) === null;
   }
 
   return {

@@ -301,6 +301,10 @@ describe('saving a state', () => {
     expect(published).toMatchObject([{ metadata: { title: 'Page', description: 'Kept' } }]);
     expect(published[0]?.metadata).not.toHaveProperty('movement');
 
+    const older = asset('/a.jpg', { location: 'Rome' });
+    await saves.saveState(older, { agencies: {} }, { preserveMetadataKeys, before: {} });
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'Page', location: '' });
+
     await saves.saveState(asset('/a.jpg', { title: 'Late' }), { agencies: {} }, { preserveMetadata: true });
     expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'Page', description: 'Kept' });
   });

@@ -131,7 +131,8 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       const stored = library.readAsset(copy.path);
       if (!stored) return false;
       const isDerived = preserved === 'all';
-      copy.metadata = isDerived ? stored.metadata : withStoredFields(copy.metadata, stored.metadata, preserved);
+      const sent = merged(copy, options).metadata;
+      copy.metadata = isDerived ? stored.metadata : withStoredFields(sent, stored.metadata, preserved);
       // The page may not have heard yet what has happened to the file's uploads.
       const known =
         copiedDelivery && isDerived ? mergeDeliveryState(stored.delivery, copiedDelivery, true) : copiedDelivery;

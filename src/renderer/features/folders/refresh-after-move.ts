@@ -16,7 +16,10 @@ export function createMoveRefresh(
   async function refreshAfterAssetMove(moved: FileMove[]): Promise<void> {
     library.forgetCounts();
     const isReopened = await library.remapToReviseAssetPaths(moved);
-    if (!isReopened && workspace.currentDirectory) await reload(workspace.currentDirectory, moved);
+    const { currentDirectory } = workspace;
+    // Whoever has opened another folder meanwhile stays there.
+    const isInView = currentDirectory !== null && library.folderInView() === currentDirectory;
+    if (!isReopened && isInView) await reload(currentDirectory, moved);
     library.renderFolderTree();
   }
 

@@ -81,7 +81,7 @@ export function createToReviseView({ actions, api, state }: WorkspaceContext, li
       await library.saveToRevisePaths();
       actions.renderFavorites();
     }
-    if (isShown) await openToReviseQueue(follow);
+    if (isShown && library.folderInView() === null) await openToReviseQueue(follow);
     return isShown;
   }
 

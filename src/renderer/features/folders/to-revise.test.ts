@@ -47,6 +47,24 @@ test('assets chosen while the folder is read again after a move stay chosen', as
   expect(selected()).toEqual(['3.jpg', '4.jpg']);
 });
 
+test('whoever opens another folder while a move is being followed stays there', async () => {
+  const { api, files, library, mark, shown } = openLibrary([folder('/a'), folder('/b')]);
+  files.set('/a', ['1.jpg']);
+  files.set('/b', ['2.jpg']);
+  await library.selectTreeFolder('/a');
+  mark('/a/1.jpg');
+  const scan = api.loadDirectory.getMockImplementation();
+  const moveAndOpen = async (from: string, to: string, next: string) => {
+    const following = library.refreshAfterAssetMove([{ from, to }]);
+    api.loadDirectory.mockImplementationOnce((directory) => following.then(() => scan?.(directory) ?? null));
+    await library.selectTreeFolder(next);
+    return shown();
+  };
+  expect(await moveAndOpen('/a/1.jpg', '/c/1.jpg', '/b')).toEqual(['/b/2.jpg']);
+  await library.openToReviseQueue();
+  expect(await moveAndOpen('/c/1.jpg', '/d/1.jpg', '/a')).toEqual(['/a/1.jpg']);
+});
+
 test('files that were counted before a move are counted again after it', async () => {
   const { api, files, library, state } = openLibrary([folder('/a')]);
   files.set('/a', ['1.jpg']);

@@ -5,6 +5,7 @@ import { type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
 import { ui } from '../../runtime/text.ts';
 import { changedNotice } from '../../runtime/toasts.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
+import { createAssetLookup } from '../metadata/asset-lookup.ts';
 
 export const groupIdOf = ({ metadata }: AssetRecord): string => metadata?.colorGroupId ?? '';
 
@@ -13,11 +14,15 @@ export function createColorGroupAssignment(
   { actions, api, bindings, state }: WorkspaceContext,
   onDone: () => void,
 ): (assets: readonly AssetRecord[], id: string) => Promise<void> {
+  const findAsset = createAssetLookup(state);
+
   async function giveOne(asset: AssetRecord, id: string): Promise<void> {
     try {
       const answer = await api.setAssetColorGroup(asset, id);
       if (!answer.ok) throw new Error(answer.error || ui('Could not save color group.'));
-      asset.metadata = { ...asset.metadata, colorGroupId: id };
+      // A scan may have brought a new record meanwhile.
+      const records = new Set([asset, findAsset(assetKey(asset)) ?? asset]);
+      for (const record of records) record.metadata = { ...record.metadata, colorGroupId: id };
     } catch (error) {
       bindings.showMoveToast(errorText(error));
     }

@@ -152,6 +152,17 @@ test('a photo that is being written holds up the group of no other', () => {
   expect(setAssetColorGroup).toHaveBeenCalledTimes(3);
 });
 
+test('a photo shows its group although a scan has brought a new record of it meanwhile', async () => {
+  const { choose, corners, state } = open([SUNSET, FOREST], {
+    async setAssetColorGroup() {
+      state.assets.items = state.assets.items.map((asset) => ({ ...asset }));
+      return { ok: true, revision: 1, superseded: false };
+    },
+  });
+  choose('Forest');
+  await vi.waitFor(() => expect(corners()).toEqual(['#008800', '#ff8800', '#ff8800']));
+});
+
 test('several assets get their earlier groups back, unless they were sorted anew; a single one needs no message', async () => {
   const setAssetColorGroup = vi.fn(async () => ({ ok: true as const, revision: 1, superseded: false }));
   const { assets, choose, context, state } = open([SUNSET, FOREST], { setAssetColorGroup });

@@ -100,6 +100,23 @@ describe('several assets in the inspector', () => {
     expect(stored(page, 'title')).toEqual(['The vows', 'The dance']);
   });
 
+  it('offer to take back only the last change, however long an earlier one takes', async () => {
+    let answer = (_: AssetRecord) => {};
+    const inspectAsset = () => new Promise<AssetRecord>((resolve) => (answer = resolve));
+    const page = open([photo('a.jpg'), photo('b.jpg'), photo('c.jpg', {}, { detailsLoaded: false })], { inspectAsset });
+    const toast = vi.fn();
+    page.context.bindings.showUndoToast = toast;
+    page.select(0, 2);
+    change('title-input', 'Slow');
+    page.select(0, 1);
+    change('title-input', 'Fast');
+    await vi.waitFor(() => expect(toast).toHaveBeenCalledTimes(1));
+    answer(photo('c.jpg'));
+    await vi.waitFor(() => expect(stored(page, 'title')).toEqual(['Fast', 'Fast', 'Slow']));
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    expect(toast).toHaveBeenCalledTimes(1);
+  });
+
   it('carry place and date in front of their titles while they are editorial', () => {
     const page = open([
       photo('a.jpg', { title: 'Harbour', location: 'Lyon' }, { technical: { captured: '2023-07-14' } }),

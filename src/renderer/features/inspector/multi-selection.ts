@@ -28,6 +28,8 @@ export function initialize(context: WorkspaceContext): void {
   /** What the user has changed for them and not left yet. */
   const edited = new Set<EventTarget>();
 
+  let latestChange = 0;
+
   const isForMany = () => shown.length > 1;
 
   /** Once the current event has been handled completely. */
@@ -38,12 +40,15 @@ export function initialize(context: WorkspaceContext): void {
   });
 
   function changeShown(change: MetadataChange): void {
+    latestChange += 1;
+    const number = latestChange;
     const changing = bindings.changeAssets(shown, change);
     refreshSoon();
     void changing.then((changed) => {
       // Assets whose details had to be read first have changed only now.
       refreshSoon();
-      offerUndo(changed);
+      // One that took longer than a later one must not be undone in its place.
+      if (number === latestChange) offerUndo(changed);
     });
   }
 

@@ -55,11 +55,12 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
   ): Promise<ChangedAssets> {
     const applied = new Map<AssetKey, Applied>();
     const saves: Promise<SaveFailure | null>[] = [];
+    const moment = edits.nextMoment();
 
     function apply(asset: AssetRecord, key: AssetKey): boolean {
       edits.layOver(asset);
       const before = asset.metadata;
-      const after = edits.edit(asset, (current) => change(current, key));
+      const after = edits.edit(asset, (current) => change(current, key), moment);
       if (!after) return false;
       applied.set(assetKey(asset), { before: valuesBefore(before, after), after });
       return true;
@@ -75,7 +76,7 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     const changeUnread = () => {
       for (const [key, known] of unread) {
         const asset = findAsset(key) ?? known;
-        if (asset) edits.edit(asset, (current) => change(current, key));
+        if (asset) edits.edit(asset, (current) => change(current, key), moment);
       }
     };
     waiting.add(changeUnread);

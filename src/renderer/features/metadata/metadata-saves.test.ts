@@ -318,6 +318,18 @@ describe('a change to many assets', () => {
     await changing;
   });
 
+  it('leaves alone what was typed for one of them while its details were being read', async () => {
+    const items = [photo('a.jpg', {}, { detailsLoaded: false })];
+    const page = stage(items, [photo('a.jpg', { title: 'Old', description: 'Old' })]);
+    const forAll = (asset: AssetRecord) => ({ title: 'All', description: 'All', ...addFog(asset) });
+    const changes = [page.changeAssets([keyOf('a.jpg')], forAll)];
+    page.edits.edit(items[0] as AssetRecord, () => ({ title: 'Own', keywords: ['own'] }));
+    changes.push(page.changeAssets([keyOf('a.jpg')], () => ({ description: 'Last' })));
+    await Promise.all(changes);
+    const words = { title: 'Own', description: 'Last', keywords: ['own', 'fog'] };
+    expect(page.sent.at(-1)?.metadata).toMatchObject(words);
+  });
+
   it('is undone also where the files have been moved since', async () => {
     const page = stage([photo('a.jpg', { title: 'Old' })]);
     const { undo } = await page.changeAssets([keyOf('a.jpg')], () => ({ title: 'New' }));

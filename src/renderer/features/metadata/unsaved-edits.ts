@@ -1,6 +1,7 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { createEditOrder } from './edit-order.ts';
 import { applyChange, changeBetween, valuesBefore } from './metadata-changes.ts';
 import type { MetadataChange, MetadataPatch } from './types.ts';
 
@@ -22,8 +23,10 @@ interface SentEdits {
 }
 
 export interface UnsavedEdits {
+  /** Of a change that is being made now, to be given to `edit` if that can only apply it later. */
+  nextMoment(): number;
   /** Changes the record, and remembers the change until it is stored. Answers what differs now, or null. */
-  edit(asset: AssetRecord, change: MetadataChange): MetadataPatch | null;
+  edit(asset: AssetRecord, change: MetadataChange, moment?: number): MetadataPatch | null;
   /** Remembers a change that the record holds already. */
   note(asset: AssetRecord, change: MetadataChange): void;
   /** The record is shown: fields that features set in it by themselves go out with its next save too. */
@@ -68,6 +71,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
   const watched = new WeakMap<AssetRecord, AssetMetadata>();
   /** Where the files went that had these keys. */
   const moved = new Map<AssetKey, AssetKey>();
+  const order = createEditOrder();
 
   const of = (key: AssetKey): readonly Edit[] => unsaved.get(key) ?? [];
 
@@ -136,20 +140,25 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     if (asset) edited.set(to, assetKey(asset) === to ? asset : { ...asset, path: to, id: to });
     set(from, []);
     stored.delete(from);
+    order.move(from, to);
     moved.delete(to);
     moved.set(from, to);
   }
 
   return {
-    edit(asset, change) {
+    nextMoment: order.nextMoment,
+    edit(asset, wanted, moment = order.nextMoment()) {
       // Earlier edits first: this copy of the record may lack them.
       layOver(asset);
       const { metadata } = asset;
+      const change: MetadataChange = (copy) => order.withoutOutdated(assetKey(copy), wanted(copy), moment);
       const patch = applyChange(asset, change);
+      if (!patch) return null;
+      const fields = Object.keys(patch);
+      order.note(assetKey(asset), fields, moment);
       // Over details still to come the change itself must run again; otherwise what it changed is enough.
       const lasting = asset.detailsLoaded === false ? change : outcome(metadata, asset.metadata);
-      const before = valuesBefore(metadata, patch ?? {});
-      if (patch) remember(asset, { change: lasting, fields: Object.keys(patch), before });
+      remember(asset, { change: lasting, fields, before: valuesBefore(metadata, patch) });
       return patch;
     },
     note(asset, change) {

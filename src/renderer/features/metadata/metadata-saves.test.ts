@@ -250,6 +250,16 @@ describe('an edit that is being saved', () => {
     vi.useRealTimers();
   });
 
+  it('holds up no rename: the page may close before it has ended', () => {
+    const asset = photo('a.jpg');
+    const page = stage([asset]);
+    page.edits.edit(asset, () => ({ title: 'New' }));
+    void page.persistAssetMetadata(asset);
+    const move = vi.fn(async () => {});
+    void page.whileMoving(asset, move);
+    expect([page.sent.length, move.mock.calls.length]).toEqual([1, 1]);
+  });
+
   it('waits for a rename, and then belongs to the new name', async () => {
     const asset = photo('a.jpg');
     const page = stage([asset]);

@@ -41,7 +41,10 @@ export interface AssetSaves
   save(asset: AssetRecord, gettyOnly?: boolean, isUndo?: boolean): Promise<SaveFailure | null>;
   /** Remembers an incomplete record as it is shown, to know later what was changed in it. */
   noteShown(asset: AssetRecord): void;
-  /** Waits for the file's running saves, then holds new ones back until the file has its new place. */
+  /**
+   * Holds new saves back until the file has its new place. The move itself is asked for at once, and follows the
+   * running saves in the main process: the page may close before they have ended.
+   */
   whileMoving<Result>(asset: AssetRecord, move: () => Promise<Result>): Promise<Result>;
 }
 
@@ -62,7 +65,6 @@ export function createAssetSaves(
   { edits, details, findAsset, onFileWritten }: SaveParts,
 ): AssetSaves {
   const pageChanges = createPageChanges();
-  const running = new Map<AssetKey, Promise<unknown>>();
   const moving = new Map<AssetKey, Promise<unknown>>();
   const waiting = new Map<AssetKey, WaitingSave>();
   let isRetrying = false;
@@ -79,18 +81,10 @@ export function createAssetSaves(
 
   async function save(asset: AssetRecord, gettyOnly = false, isUndo = false): Promise<SaveFailure | null> {
     if (!asset.path) return null;
-    if (!mustWait(asset)) return track(asset, send(asset, gettyOnly, isUndo));
+    if (!mustWait(asset)) return send(asset, gettyOnly, isUndo);
     const { metadata } = pageChanges.take(asset);
     if (metadata) edits.note(asset, metadata);
     return saveLater(asset, { withMetadata: true, gettyOnly });
-  }
-
-  function track<Result>(asset: AssetRecord, saving: Promise<Result>): Promise<Result> {
-    const key = assetKey(asset);
-    running.set(key, saving);
-    return saving.finally(() => {
-      if (running.get(key) === saving) running.delete(key);
-    });
   }
 
   /** The call to the bridge happens at once, so that a later edit belongs to a later save. */
@@ -184,8 +178,8 @@ export function createAssetSaves(
       waiting.delete(key);
       const delivery = deps.getDeliveryState(ready);
       delivery.agencies = { ...delivery.agencies, ...save.agencies };
-      if (save.withMetadata) return await track(ready, send(ready, save.gettyOnly));
-      return (await track(ready, sendState(ready, true))) ? null : refusedSave(ready.name, undefined);
+      if (save.withMetadata) return await send(ready, save.gettyOnly);
+      return (await sendState(ready, true)) ? null : refusedSave(ready.name, undefined);
     } catch (error) {
       retryLater();
       return brokenSave(asset.name, error);
@@ -204,7 +198,7 @@ export function createAssetSaves(
 
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
     if (!asset.path) return false;
-    if (!mustWait(asset)) return track(asset, sendState(asset, preserveGenerated));
+    if (!mustWait(asset)) return sendState(asset, preserveGenerated);
     const { metadata, agencies } = pageChanges.takeKnown(asset);
     if (!metadata && !agencies) return false;
     if (metadata) edits.note(asset, metadata);
@@ -223,10 +217,9 @@ export function createAssetSaves(
       return undefined;
     },
 
-    async whileMoving(asset, move) {
+    whileMoving(asset, move) {
       const key = assetKey(asset);
-      const earlier = running.get(key)?.catch(() => null);
-      const moved = Promise.resolve(earlier).then(move);
+      const moved = move();
       const gate = moved.catch(() => null);
       moving.set(key, gate);
       return moved.finally(() => moving.delete(key));

@@ -10,6 +10,7 @@ import { createDuplicateQuestion, type DuplicateQuestionDependencies } from './d
 import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
 import { createFingerprinter } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
+import { withCompanionWords } from './files/companion-words.ts';
 import { createFileTurns } from './files/file-turns.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
@@ -65,7 +66,8 @@ interface AssetService {
 /** Folder scans, the records of media files, and everything that moves or changes the files. */
 export function createAssetService(dependencies: AssetServiceDependencies): AssetService {
   const { getDatabase, messages, embedded, locateFfmpeg, isAudioSilent } = dependencies;
-  const readers: MediaReaders = { ...dependencies.readers, readEmbeddedRecords: embedded.readEmbeddedRecords };
+  const readEmbeddedRecords = withCompanionWords(embedded.readEmbeddedRecords);
+  const readers: MediaReaders = { ...dependencies.readers, readEmbeddedRecords };
   const turns = createFileTurns();
   const journal = createMoveJournal(getDatabase);
   const files = { getDatabase, turns, journal, preserveMovedPreviews: dependencies.preserveMovedPreviews };
@@ -122,7 +124,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     writeTags,
     findCompanions: findVectorRasterCompanions,
     discardInterruptedWrite: embedded.discardInterruptedWrite,
-    readWords: async (path) => (await embedded.readEmbeddedRecords([path])).get(path) ?? null,
+    readWords: async (path) => (await readEmbeddedRecords([path])).get(path) ?? null,
     publish,
   });
 

@@ -124,6 +124,21 @@ test('the pictures beside vector files are read a few at a time', async () => {
   expect(most).toBe(8);
 });
 
+test('an EPS file that nobody has described has the words of the picture beside it', async () => {
+  const words = { title: 'Roses', keywords: ['rose', 'red'] };
+  for (const [name, own] of Object.entries({ drawn: { title: 'roses.ai' }, described: { keywords: ['own'] } })) {
+    fixture.tags.set(await fixture.photo(`${name}.jpg`), words);
+    const drawing = join(fixture.folder, `${name}.eps`);
+    writeFileSync(drawing, '%!PS');
+    fixture.tags.set(drawing, own);
+  }
+  const result = await fixture.scan(fixture.folder, 24, 'name-asc');
+  expect(result?.assets.map(({ name, metadata }) => [name, metadata?.title, metadata?.keywords])).toEqual([
+    ['described.eps', '', ['own']],
+    ['drawn.eps', 'Roses', ['rose', 'red']],
+  ]);
+});
+
 test('a folder that is missing fails, a file is an empty folder, a file that vanishes is left out', async () => {
   expect(await fixture.scan(join(fixture.root, 'nowhere'))).toBeNull();
   expect(fixture.events()).toEqual(['failed 0/null']);

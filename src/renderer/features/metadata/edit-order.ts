@@ -26,9 +26,10 @@ export function createEditOrder() {
       newest.set(key, moments);
     },
     move(from: AssetKey, to: AssetKey): void {
-      const moments = newest.get(from);
+      // By then something may have been entered at its new place too.
+      const moments = [...(newest.get(from) ?? []), ...(newest.get(to) ?? [])];
       newest.delete(from);
-      if (moments) newest.set(to, moments);
+      newest.set(to, new Map(moments));
     },
   };
 }

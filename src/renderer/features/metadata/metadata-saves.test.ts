@@ -340,6 +340,19 @@ describe('a change to many assets', () => {
     expect(page.sent.at(-1)?.metadata).toMatchObject(words);
   });
 
+  it('leaves alone what was typed for one of them at the place to which it was moved meanwhile', async () => {
+    const asset = photo('a.jpg', {}, { detailsLoaded: false });
+    const page = stage([asset]);
+    page.api.inspectAsset.mockResolvedValueOnce(photo('moved/a.jpg', { title: 'Old' }));
+    const changing = page.changeAssets([keyOf('a.jpg')], () => ({ title: 'All' }));
+    page.edits.edit(asset, () => ({ location: 'Rome' }));
+    const moved = photo('moved/a.jpg', {}, { detailsLoaded: false });
+    page.state.assets.items = [moved];
+    page.edits.edit(moved, () => ({ title: 'Own' }));
+    await changing;
+    expect(moved.metadata).toMatchObject({ title: 'Own', location: 'Rome' });
+  });
+
   it('is undone also where the files have been moved since', async () => {
     const page = stage([photo('a.jpg', { title: 'Old' })]);
     const { undo } = await page.changeAssets([keyOf('a.jpg')], () => ({ title: 'New' }));

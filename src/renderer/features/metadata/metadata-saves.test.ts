@@ -101,6 +101,7 @@ describe('an asset whose details are still missing', () => {
     await page.persistAssetMetadata(asset);
     await vi.advanceTimersByTimeAsync(20_000);
     expect([page.sent.length, page.messages.length]).toEqual([0, 1]);
+    page.state.assets.items = [photo('a.jpg', { location: 'Scanned earlier' }, { detailsLoaded: false })];
     library.push(photo('a.jpg', { title: 'Stored', location: 'Rome' }));
     await vi.advanceTimersByTimeAsync(10_000);
     expect(page.sent.map(({ metadata }) => metadata)).toEqual([{ title: 'Typed', location: 'Rome' }]);

@@ -82,7 +82,7 @@ export function createAssetSaves(
   async function save(asset: AssetRecord, gettyOnly = false, isUndo = false): Promise<SaveFailure | null> {
     if (!asset.path) return null;
     if (!mustWait(asset)) return send(asset, gettyOnly, isUndo);
-    const { metadata } = pageChanges.take(asset);
+    const { metadata } = pageChanges.of(asset);
     if (metadata) edits.note(asset, metadata);
     return saveLater(asset, { withMetadata: true, gettyOnly });
   }
@@ -199,7 +199,7 @@ export function createAssetSaves(
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
     if (!asset.path) return false;
     if (!mustWait(asset)) return sendState(asset, preserveGenerated);
-    const { metadata, agencies } = pageChanges.takeKnown(asset);
+    const { metadata, agencies } = pageChanges.of(asset);
     if (!metadata && !agencies) return false;
     if (metadata) edits.note(asset, metadata);
     return (await saveLater(asset, { withMetadata: metadata !== null, ...(agencies && { agencies }) })) === null;

@@ -17,28 +17,22 @@ interface PageChanges {
 export function createPageChanges() {
   const shown = new WeakMap<AssetRecord, { metadata: AssetMetadata; agencies: Agencies }>();
 
-  function takeKnown(asset: AssetRecord): PageChanges {
-    const earlier = shown.get(asset);
-    if (!earlier) return { metadata: null, agencies: null };
-    const changed = Object.entries(asset.delivery?.agencies ?? {}).filter(
-      ([agency, status]) => !sameValue(earlier.agencies[agency], status),
-    );
-    return {
-      metadata: changeBetween(earlier.metadata, asset.metadata),
-      agencies: changed.length > 0 ? Object.fromEntries(changed) : null,
-    };
-  }
-
   return {
     noteShown(asset: AssetRecord): void {
       const { metadata = {}, delivery } = asset;
       shown.set(asset, structuredClone({ metadata, agencies: delivery?.agencies ?? {} }));
     },
-    takeKnown,
-    /** An asset that was never shown counts with everything it holds. */
-    take(asset: AssetRecord): PageChanges {
-      if (shown.has(asset)) return takeKnown(asset);
-      return { metadata: changeBetween(undefined, asset.metadata), agencies: null };
+    /** Nothing for a record that was never shown: a scan may have brought it since. */
+    of(asset: AssetRecord): PageChanges {
+      const earlier = shown.get(asset);
+      if (!earlier) return { metadata: null, agencies: null };
+      const changed = Object.entries(asset.delivery?.agencies ?? {}).filter(
+        ([agency, status]) => !sameValue(earlier.agencies[agency], status),
+      );
+      return {
+        metadata: changeBetween(earlier.metadata, asset.metadata),
+        agencies: changed.length > 0 ? Object.fromEntries(changed) : null,
+      };
     },
   };
 }

@@ -16,7 +16,7 @@ const UNDO_MS = 15_000;
 const ILLEGAL = ui('⚠ Filename contained illegal characters');
 const REFUSED_NAME = /valid filename|filename cannot include|extension cannot be changed/i;
 
-interface Parts extends Pick<AssetSaves, 'persistAssetState' | 'whileMoving'> {
+interface Parts extends Pick<AssetSaves, 'persistAssetState'> {
   findAsset: FindAsset;
   /** Everything that the page remembers under the old path belongs to the new one. */
   rekey(from: AssetKey, to: AssetKey): void;
@@ -36,18 +36,16 @@ type Dependencies = Pick<
 export function createFileRename(
   { actions, api, state }: Pick<WorkspaceContext, 'actions' | 'api' | 'state'>,
   deps: Dependencies,
-  { findAsset, rekey, persistAssetState, whileMoving }: Parts,
+  { findAsset, rekey, persistAssetState }: Parts,
 ): Pick<MetadataController, 'beginInlineFilenameEdit' | 'followRename'> {
   /** Answers the moves, none when the name stayed as it was; rejects with the reason of a refusal. */
-  function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
-    return whileMoving(asset, async () => {
-      const answer = await api.renameAsset(asset.path, filename);
-      if (!answer.ok) throw new Error(answer.error || fallback);
-      const moves = answer.renamed ?? [];
-      const [own] = moves;
-      if (own) takeNewPath(own);
-      return moves;
-    });
+  async function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
+    const answer = await api.renameAsset(asset.path, filename);
+    if (!answer.ok) throw new Error(answer.error || fallback);
+    const moves = answer.renamed ?? [];
+    const [own] = moves;
+    if (own) takeNewPath(own);
+    return moves;
   }
 
   /** The list's own record, whatever copy the rename began with. */

@@ -218,7 +218,7 @@ describe('renaming in the heading', () => {
     page.leave();
     await vi.waitFor(() => expect(page.deps.showUndoToast).toHaveBeenCalled());
     await vi.waitFor(() => expect(page.saves).toHaveLength(1));
-    expect(page.saves[0]?.asset).toMatchObject({ path: '/p/b.jpg', metadata: { title: 'Typed during the rename' } });
+    expect(page.sent()).toEqual(['a.jpg: Typed during the rename']);
     const [asset] = page.context.state.assets.items as [AssetRecord];
     expect(asset).toMatchObject({ id: '/p/b.jpg', name: 'b.jpg', url: 'file:///p/b.jpg' });
 

@@ -137,6 +137,19 @@ describe('an asset whose details are still missing', () => {
     vi.useRealTimers();
   });
 
+  it('is saved at once, each time, when the gallery knows them by now', () => {
+    const asset = photo('a.jpg', {}, { detailsLoaded: false });
+    const page = stage([photo('a.jpg', { location: 'Rome' })]);
+    for (const title of ['One', 'Two']) {
+      page.edits.edit(asset, () => ({ title }));
+      void page.persistAssetMetadata(asset);
+    }
+    expect(page.sent.map(({ metadata }) => metadata)).toEqual([
+      { title: 'One', location: 'Rome' },
+      { title: 'Two', location: 'Rome' },
+    ]);
+  });
+
   it('is saved with just its changes when the page closes before they have come', () => {
     const asset = photo('a.jpg', { keywords: ['sea'] }, { detailsLoaded: false });
     const page = stage([asset]);
@@ -251,37 +264,18 @@ describe('an edit that is being saved', () => {
     vi.useRealTimers();
   });
 
-  it('holds up no rename: the page may close before it has ended', () => {
+  it('belongs to the new name that the file gets meanwhile', async () => {
     const asset = photo('a.jpg');
     const page = stage([asset]);
-    page.edits.edit(asset, () => ({ title: 'New' }));
-    void page.persistAssetMetadata(asset);
-    const move = vi.fn(async () => {});
-    void page.whileMoving(asset, move);
-    expect([page.sent.length, move.mock.calls.length]).toEqual([1, 1]);
-  });
-
-  it('waits for a rename, and then belongs to the new name', async () => {
-    const asset = photo('a.jpg');
-    const page = stage([asset]);
-    let finish = () => {};
-    const renamed = page.whileMoving(asset, async () => {
-      await new Promise<void>((resolve) => {
-        finish = resolve;
-      });
-      Object.assign(asset, { path: '/p/b.jpg', id: '/p/b.jpg' });
-      page.edits.move(keyOf('a.jpg'), keyOf('b.jpg'));
-    });
-    page.edits.edit(asset, () => ({ title: 'Typed meanwhile' }));
+    page.edits.edit(asset, () => ({ title: 'Mine' }));
     const saving = page.persistAssetMetadata(asset);
-    await Promise.resolve();
-    finish();
-    await renamed;
-    await vi.waitFor(() => expect(page.sent).toHaveLength(1));
+    Object.assign(asset, { path: '/p/b.jpg', id: '/p/b.jpg' });
+    page.edits.move(keyOf('a.jpg'), keyOf('b.jpg'));
     page.answerAll();
-    expect(await saving).toBe(true);
-    expect(page.sent[0]).toMatchObject({ path: '/p/b.jpg', metadata: { title: 'Typed meanwhile' } });
-    expect(page.edits.unsent()).toEqual([]);
+    await saving;
+    asset.metadata = { title: 'Saved by the other window since' };
+    page.edits.layOverAgain(asset);
+    expect(asset.metadata.title).toBe('Saved by the other window since');
   });
 });
 

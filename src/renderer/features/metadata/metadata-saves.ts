@@ -41,14 +41,9 @@ export interface AssetSaves
   save(asset: AssetRecord, gettyOnly?: boolean, isUndo?: boolean): Promise<SaveFailure | null>;
   /** Remembers an incomplete record as it is shown, to know later what was changed in it. */
   noteShown(asset: AssetRecord): void;
-  /**
-   * Holds new saves back until the file has its new place. The move itself is asked for at once, and follows the
-   * running saves in the main process: the page may close before they have ended.
-   */
-  whileMoving<Result>(asset: AssetRecord, move: () => Promise<Result>): Promise<Result>;
 }
 
-/** A save that waits for the asset's details or for its new name; later ones of the asset join it. */
+/** A save that waits for the asset's details; later ones of the asset join it. */
 interface WaitingSave {
   withMetadata: boolean;
   gettyOnly: boolean;
@@ -65,7 +60,6 @@ export function createAssetSaves(
   { edits, details, findAsset, onFileWritten }: SaveParts,
 ): AssetSaves {
   const pageChanges = createPageChanges();
-  const moving = new Map<AssetKey, Promise<unknown>>();
   const waiting = new Map<AssetKey, WaitingSave>();
   let isRetrying = false;
 
@@ -75,13 +69,9 @@ export function createAssetSaves(
     return delivery;
   }
 
-  function mustWait(asset: AssetRecord): boolean {
-    return asset.detailsLoaded === false || moving.has(assetKey(asset));
-  }
-
   async function save(asset: AssetRecord, gettyOnly = false, isUndo = false): Promise<SaveFailure | null> {
     if (!asset.path) return null;
-    if (!mustWait(asset)) return send(asset, gettyOnly, isUndo);
+    if (asset.detailsLoaded !== false) return send(asset, gettyOnly, isUndo);
     const { metadata } = pageChanges.of(asset);
     if (metadata) edits.note(asset, metadata);
     return saveLater(asset, { withMetadata: true, gettyOnly });
@@ -164,16 +154,15 @@ export function createAssetSaves(
       return joined.outcome;
     }
     const save: WaitingSave = { withMetadata, gettyOnly: gettyOnly ?? true, agencies, outcome: Promise.resolve(null) };
-    save.outcome = sendWhenReady(asset, save);
     waiting.set(key, save);
+    save.outcome = sendWhenReady(asset, save);
     return save.outcome;
   }
 
   async function sendWhenReady(asset: AssetRecord, save: WaitingSave): Promise<SaveFailure | null> {
     const key = assetKey(asset);
     try {
-      await moving.get(key);
-      const current = findAsset(assetKey(asset)) ?? asset;
+      const current = findAsset(key) ?? asset;
       const ready = current.detailsLoaded === false ? await details.load(current.path, current) : current;
       waiting.delete(key);
       const delivery = deps.getDeliveryState(ready);
@@ -198,7 +187,7 @@ export function createAssetSaves(
 
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
     if (!asset.path) return false;
-    if (!mustWait(asset)) return sendState(asset, preserveGenerated);
+    if (asset.detailsLoaded !== false) return sendState(asset, preserveGenerated);
     const { metadata, agencies } = pageChanges.of(asset);
     if (!metadata && !agencies) return false;
     if (metadata) edits.note(asset, metadata);
@@ -215,14 +204,6 @@ export function createAssetSaves(
       if (!asset.unavailable) return report(save(asset, options.gettyOnly), options);
       void persistAssetState(asset);
       return undefined;
-    },
-
-    whileMoving(asset, move) {
-      const key = assetKey(asset);
-      const moved = move();
-      const gate = moved.catch(() => null);
-      moving.set(key, gate);
-      return moved.finally(() => moving.delete(key));
     },
 
     sendWaitingSaves() {

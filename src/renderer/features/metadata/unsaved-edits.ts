@@ -42,7 +42,7 @@ export interface UnsavedEdits {
   /** The record is being sent: its values are what counts from now on. */
   send(asset: AssetRecord): SentEdits;
   /** These edits have reached the library. */
-  markStored(key: AssetKey, sent: SentEdits): void;
+  markStored(sentAs: AssetKey, sent: SentEdits): void;
   /** They have not: the next sending takes them along. */
   markLost(asset: AssetRecord, sent: SentEdits): void;
   /** The library's newer values hold from now on. */
@@ -127,6 +127,13 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
     );
   }
 
+  /** The file had this key once. */
+  function placeOf(earlier: AssetKey): AssetKey {
+    let place = earlier;
+    for (let next = moved.get(place); next !== undefined; next = moved.get(place)) place = next;
+    return place;
+  }
+
   function dropOldCopies(): void {
     for (const [key, { at }] of stored) {
       if (now() - at < LATE_COPY_MS) return;
@@ -193,7 +200,9 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       remember(asset, edit);
       return { edits: [edit], ...(before && { before }) };
     },
-    markStored(key, sent) {
+    markStored(sentAs, sent) {
+      // The file may have got a new name meanwhile.
+      const key = of(sentAs).some((edit) => sent.edits.includes(edit)) ? sentAs : placeOf(sentAs);
       set(
         key,
         of(key).filter((edit) => !sent.edits.includes(edit)),
@@ -219,8 +228,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       [...unsaved].flatMap(([key, all]) => (all.every(({ before }) => before === null) ? [] : (edited.get(key) ?? []))),
     move,
     follow(earlier, to) {
-      let place = earlier;
-      for (let next = moved.get(place); next !== undefined; next = moved.get(place)) place = next;
+      const place = placeOf(earlier);
       if (place !== to) move(place, to);
     },
   };

@@ -80,6 +80,8 @@ describe('an asset whose details are still missing', () => {
       location: 'Rome',
       illustration: true,
     });
+    const before = { title: 'Stored', keywords: ['sea'], illustration: null };
+    expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toMatchObject({ before });
   });
 
   it('keeps the edit and says so when they cannot be read', async () => {
@@ -193,6 +195,17 @@ describe('an edit that is being saved', () => {
     void page.persistAssetMetadata(asset);
     expect(page.sent[0]?.metadata?.keywords).toEqual(['old', 'pasted', 'typed']);
     expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toMatchObject({ before: { keywords: ['old', 'pasted'] } });
+  });
+
+  it('goes out whole also when a scan has brought back only some of the old words', () => {
+    const page = stage([photo('a.jpg', { title: 'Old' })]);
+    const [asset] = page.state.assets.items as [AssetRecord];
+    page.edits.edit(asset, () => ({ title: 'New', copyright: 'Mara' }));
+    const merged = photo('a.jpg', { title: 'Old', copyright: 'Mara' });
+    page.edits.layOver(merged);
+    void page.persistAssetMetadata(merged);
+    const before = { title: 'Old', copyright: null };
+    expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toMatchObject({ before });
   });
 
   it('is not undone by an earlier one when the record was replaced in between', () => {

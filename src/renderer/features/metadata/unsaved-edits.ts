@@ -114,7 +114,8 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       if (held.get(asset)?.has(edit)) continue;
       const { metadata } = asset;
       const patch = applyChange(asset, edit.change);
-      if (patch && edit.before) edit.before = valuesBefore(metadata, patch);
+      // A copy that has something of the edit already may have it from this page only.
+      if (patch && edit.before) edit.before = { ...edit.before, ...valuesBefore(metadata, patch) };
       markHeld(asset, edit);
     }
   }
@@ -169,10 +170,10 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       return patch;
     },
     note(asset, change) {
-      const fields = Object.keys(change(asset) ?? {});
+      const before = valuesBefore({}, change(asset) ?? {});
       layOver(asset);
       applyChange(asset, change);
-      remember(asset, { change, fields, before: {} });
+      remember(asset, { change, fields: Object.keys(before), before });
     },
     watch(asset) {
       if (!watched.has(asset)) watched.set(asset, { ...asset.metadata });

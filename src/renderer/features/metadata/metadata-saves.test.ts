@@ -153,14 +153,16 @@ describe('an asset whose details are still missing', () => {
   });
 
   it('is saved with just its changes when the page closes before they have come', () => {
-    const asset = photo('a.jpg', { keywords: ['sea'] }, { detailsLoaded: false });
+    const asset = photo('a.jpg', { keywords: ['sea', 'fog'], location: 'Rome' }, { detailsLoaded: false });
     const page = stage([asset]);
     page.noteShown(asset);
-    page.edits.edit(asset, () => ({ title: 'Typed' }));
+    page.edits.edit(asset, () => ({ title: 'Typed', keywords: ['sea'] }));
     void page.persistAssetMetadata(asset);
     page.sendWaitingSaves();
     expect(page.sent).toMatchObject([{ path: '/p/a.jpg', detailsLoaded: false }]);
-    expect(page.sent[0]?.metadata).toEqual({ title: 'Typed' });
+    expect(page.sent[0]?.metadata).toEqual({ title: 'Typed', keywords: ['sea'] });
+    const before = { title: null, keywords: ['sea', 'fog'] };
+    expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toEqual({ before });
   });
 
   it('sends no state that nobody changed, and a chosen status over the stored ones', async () => {

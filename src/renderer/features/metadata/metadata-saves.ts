@@ -101,9 +101,11 @@ export function createAssetSaves(
     }
   }
 
-  /** The library adds them to the words of the file, which this page does not know yet. */
+  /** The library makes them to the words of the file, which this page does not know yet. */
   function sendChanges(asset: AssetRecord): void {
-    const saving = api.saveAssetMetadata({ ...asset, metadata: edits.changed(asset) as AssetMetadata });
+    const { before = {} } = edits.send(asset);
+    const changes = { ...asset, metadata: edits.changed(asset) as AssetMetadata };
+    const saving = api.saveAssetMetadata(changes, undefined, { before });
     saving.catch((error) => console.warn('Unable to save the last changes:', error));
   }
 

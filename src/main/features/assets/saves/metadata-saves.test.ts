@@ -270,8 +270,11 @@ describe('saving metadata', () => {
     const words = { title: 'Typed', description: 'In the file', keywords: ['sea', 'fog'] };
     expect(writeEmbedded.mock.lastCall?.[0]).toMatchObject({ metadata: words });
 
-    await saves.saveMetadata({ ...typed, metadata: { title: 'Typed again' } });
-    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ ...words, title: 'Typed again' });
+    const changed = { title: 'Typed again', keywords: ['sky'] };
+    const before = { title: null, keywords: ['sea'], description: 'Not sent along' };
+    await saves.saveMetadata({ ...typed, metadata: changed }, null, { before });
+    const later = { ...words, title: 'Typed again', keywords: ['fog', 'sky'] };
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject(later);
   });
 
   test('that fails does not hold up the next one', async () => {

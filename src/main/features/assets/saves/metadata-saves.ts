@@ -14,7 +14,7 @@ import { mergeDeliveryState } from '../duplicates/user-metadata.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { keepAgencies } from '../stored-state.ts';
 import { createFileWrites, type FileWritesDependencies } from './file-writes.ts';
-import { withAdditions, withPageChanges, withStoredFields } from './page-words.ts';
+import { withPageChanges, withStoredFields } from './page-words.ts';
 import { haveSameTags, takesTags } from './tag-writer.ts';
 import { writeProblem } from './write-problem.ts';
 
@@ -80,7 +80,10 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       return enqueue(asset, delivery, async (copy, copiedDelivery, turn) => {
         const { stored, words } = await readKnown(copy.path);
         if (!words) throw new Error('The file could not be read.');
-        copy.metadata = withAdditions(words, copy.metadata);
+        // A page that closed before it knew the file's words has sent only what was changed.
+        const changed = Object.keys(copy.metadata ?? {});
+        const before = Object.fromEntries(changed.map((field) => [field, options?.before?.[field] ?? null]));
+        copy.metadata = withPageChanges(words, copy.metadata, { before });
         const state = copiedDelivery ?? stored?.delivery ?? keepAgencies();
         return save(copy, { ...state, metadataReady: isMetadataReady(copy) }, turn);
       });

@@ -2,7 +2,6 @@
 import type { AssetMetadata } from '../../../../shared/records/asset.ts';
 import type { ChangedFields } from '../../../../shared/records/save.ts';
 import { mergedValue } from '../../../../shared/rules/field-values.ts';
-import { itemsOf } from '../../../../shared/rules/text.ts';
 
 /** The stored words with what the page has changed. */
 export function withPageChanges(
@@ -28,12 +27,4 @@ export function withStoredFields(
   const fromPage = Object.entries(sent).filter(([key]) => !kept.has(key));
   const fromLibrary = Object.entries(stored).filter(([key]) => kept.has(key));
   return Object.fromEntries([...fromPage, ...fromLibrary]);
-}
-
-/** A page that closed before it knew a file's words has sent only what was changed: lists gain items. */
-export function withAdditions(words: AssetMetadata, sent: AssetMetadata = {}): AssetMetadata {
-  const changed = Object.entries(sent).map(([field, value]) => {
-    return [field, Array.isArray(value) ? [...new Set([...itemsOf(words[field]), ...value])] : value];
-  });
-  return { ...words, ...Object.fromEntries(changed) };
 }

@@ -279,6 +279,18 @@ describe('an edit that is being saved', () => {
     vi.useRealTimers();
   });
 
+  it('is sent again also when the file itself is away', async () => {
+    vi.useFakeTimers();
+    const asset = photo('a.jpg', {}, { unavailable: true });
+    const page = stage([asset]);
+    page.edits.edit(asset, () => ({ title: 'New' }));
+    page.api.saveAssetState.mockRejectedValueOnce(new Error('database or disk is full'));
+    void page.persistAssetMetadata(asset);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([page.api.saveAssetState.mock.calls.length, page.edits.unsent()]).toEqual([2, []]);
+    vi.useRealTimers();
+  });
+
   it('belongs to the new name that the file gets meanwhile', async () => {
     const asset = photo('a.jpg');
     const page = stage([asset]);

@@ -138,6 +138,7 @@ export function createAssetSaves(
       return saved;
     } catch (error) {
       edits.markLost(asset, sent);
+      retryLater();
       console.warn('Unable to persist asset data:', error);
       return false;
     }

@@ -36,9 +36,9 @@ export function initialize({ extensions, state }: WorkspaceContext): void {
   }
 
   function copyItem(asset: AssetRecord, { label, fields }: (typeof COPIES)[number]): HTMLElement {
-    const item = menuItem(ui`Copy ${label}`, async () => {
-      await extensions.ferlaneMetadataClipboard?.copy(asset, fields, label);
+    const item = menuItem(ui`Copy ${label}`, () => {
       menu.close();
+      void extensions.ferlaneMetadataClipboard?.copy(asset, fields, label);
     });
     item.disabled = fields.every((field) => textOf(asset.metadata?.[field]) === '');
     if (item.disabled) item.title = ui`No ${label.toLowerCase()} to copy`;

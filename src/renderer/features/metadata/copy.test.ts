@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { createMetadataClipboard } from './copy.ts';
+import { createMetadataClipboard, initialize } from './copy.ts';
 import { openEditor, photo } from './editor.fixture.ts';
 
 function openClipboard(items: AssetRecord[], answer = true) {
@@ -71,4 +71,20 @@ it('pastes an editorial title without the caption of its day and place, which ot
   expect(page.copyTextToClipboard).toHaveBeenCalledWith(fair.title);
   await page.clipboard.paste(items);
   expect(items.map(({ metadata }) => metadata?.title)).toEqual([fair.title, 'Fair', '02-01-2024 - Rome: Fair']);
+});
+
+it('copies what is being typed, and of a photo that is still being read all that it has', async () => {
+  const copyTextToClipboard = vi.fn(async (_?: string) => true);
+  const inspectAsset = async () => photo('b.jpg', { location: 'Rome', category: 'Travel' });
+  const items = [photo('a.jpg', { location: 'Lyon' }), photo('b.jpg', { location: 'Rome' }, { detailsLoaded: false })];
+  const page = openEditor(items, { copyTextToClipboard, inspectAsset });
+  initialize(page.context);
+  page.select(0);
+  page.type('location-input', 'Oslo');
+  document.querySelector<HTMLElement>('[data-copy-field-button=location]')?.click();
+  await vi.waitFor(() => expect(copyTextToClipboard).toHaveBeenLastCalledWith('Oslo'));
+  expect(page.sent('location')).toEqual(['a.jpg: Oslo']);
+  page.select(1);
+  document.getElementById('copy-delivery-details')?.click();
+  await vi.waitFor(() => expect(copyTextToClipboard).toHaveBeenLastCalledWith('Rome, Travel'));
 });

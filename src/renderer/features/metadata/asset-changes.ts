@@ -46,12 +46,13 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     return failures;
   }
 
-  const changeAssets = (keys: readonly AssetKey[], change: MetadataChange) => makeChange(keys, change, false);
+  const changeAssets = (keys: readonly AssetKey[], change: MetadataChange, isDefault = false) =>
+    makeChange(keys, change, { isDefault });
 
   async function makeChange(
     keys: readonly AssetKey[],
     change: (asset: AssetRecord, key: AssetKey) => MetadataPatch | null,
-    isUndo: boolean,
+    { isUndo = false, isDefault = false },
   ): Promise<ChangedAssets> {
     const applied = new Map<AssetKey, Applied>();
     const saves: Promise<SaveFailure | null>[] = [];
@@ -60,7 +61,7 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     function apply(asset: AssetRecord, key: AssetKey): boolean {
       edits.layOver(asset);
       const before = asset.metadata;
-      const after = edits.edit(asset, (current) => change(current, key), moment);
+      const after = edits.edit(asset, (current) => change(current, key), moment, isDefault);
       if (!after) return false;
       applied.set(assetKey(asset), { before: valuesBefore(before, after), after });
       return true;
@@ -99,7 +100,7 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
       const values = applied.get(key);
       return values ? reverted(asset, values) : null;
     };
-    return makeChange([...applied.keys()], takeBack, true);
+    return makeChange([...applied.keys()], takeBack, { isUndo: true });
   }
 
   async function reportWhenSaved(saves: Promise<SaveFailure | null>[], unreadable: SaveFailure[]): Promise<void> {

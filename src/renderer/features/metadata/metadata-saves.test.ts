@@ -362,6 +362,19 @@ describe('a change to many assets', () => {
     expect(page.sent.at(-1)?.metadata).toMatchObject(words);
   });
 
+  it('counts more than a default that an asset got while its details were being read', async () => {
+    const page = stage([photo('a.jpg', {}, { detailsLoaded: false })], [photo('a.jpg')]);
+    const changing = page.changeAssets([keyOf('a.jpg')], () => ({ copyright: 'Typed' }));
+    page.state.assets.items = [photo('a.jpg')];
+    void page.changeAssets(
+      [keyOf('a.jpg')],
+      ({ metadata }) => (metadata?.copyright ? null : { copyright: 'Usual' }),
+      true,
+    );
+    await changing;
+    expect(page.sent.at(-1)?.metadata?.copyright).toBe('Typed');
+  });
+
   it('leaves alone what was typed for one of them at the place to which it was moved meanwhile', async () => {
     const asset = photo('a.jpg', {}, { detailsLoaded: false });
     const page = stage([asset]);

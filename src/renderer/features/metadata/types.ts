@@ -38,9 +38,10 @@ export interface MetadataSaves {
   /**
    * The one road for changes to many. Assets whose details are loaded hold the change when the call
    * returns, the others as soon as their details are read. Settles when every save is under way;
-   * failed ones are shown in one message.
+   * failed ones are shown in one message. A default that the program fills in by itself replaces nothing that the
+   * user has entered and that is still on its way.
    */
-  changeAssets(keys: readonly AssetKey[], change: MetadataChange): Promise<ChangedAssets>;
+  changeAssets(keys: readonly AssetKey[], change: MetadataChange, isDefault?: boolean): Promise<ChangedAssets>;
   /** The current records with their details; missing ones are read first, unreadable ones left out. */
   loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]>;
   /**

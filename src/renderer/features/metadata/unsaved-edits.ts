@@ -25,8 +25,11 @@ interface SentEdits {
 export interface UnsavedEdits {
   /** Of a change that is being made now, to be given to `edit` if that can only apply it later. */
   nextMoment(): number;
-  /** Changes the record, and remembers the change until it is stored. Answers what differs now, or null. */
-  edit(asset: AssetRecord, change: MetadataChange, moment?: number): MetadataPatch | null;
+  /**
+   * Changes the record, and remembers the change until it is stored. Answers what differs now, or null. A default
+   * gives way to every change of the user's, also to an earlier one that comes later.
+   */
+  edit(asset: AssetRecord, change: MetadataChange, moment?: number, isDefault?: boolean): MetadataPatch | null;
   /** Remembers a change that the record holds already. */
   note(asset: AssetRecord, change: MetadataChange): void;
   /** The record is shown: fields that features set in it by themselves go out with its next save too. */
@@ -155,7 +158,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
 
   return {
     nextMoment: order.nextMoment,
-    edit(asset, wanted, moment = order.nextMoment()) {
+    edit(asset, wanted, moment = order.nextMoment(), isDefault = false) {
       // Earlier edits first: this copy of the record may lack them.
       layOver(asset);
       const { metadata } = asset;
@@ -163,7 +166,7 @@ export function createUnsavedEdits(now: () => number = Date.now): UnsavedEdits {
       const patch = applyChange(asset, change);
       if (!patch) return null;
       const fields = Object.keys(patch);
-      order.note(assetKey(asset), fields, moment);
+      if (!isDefault) order.note(assetKey(asset), fields, moment);
       // Over details still to come the change itself must run again; otherwise what it changed is enough.
       const lasting = asset.detailsLoaded === false ? change : outcome(metadata, asset.metadata);
       remember(asset, { change: lasting, fields, before: valuesBefore(metadata, patch) });

@@ -77,7 +77,7 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     const changeUnread = () => {
       for (const [key, known] of unread) {
         const asset = findAsset(key) ?? known;
-        if (asset) edits.edit(asset, (current) => change(current, key), moment);
+        if (asset) edits.edit(asset, (current) => change(current, key), moment, isDefault);
       }
     };
     waiting.add(changeUnread);

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import type { DeliveryState, DeliveryStatus } from '../../../shared/records/asset.ts';
 import { gettyMetadataReady } from '../../../shared/rules/agency-metadata.ts';
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
@@ -39,7 +40,7 @@ export function createAssetStates(
         const existing = store.behind(path);
         const columns = existing
           ? { ...assetParams(withStoredFile(asset, existing)), ...identityOf(existing) }
-          : { ...assetParams({ ...asset, path }), id: store.newId(path) };
+          : { ...assetParams({ ...asset, path, name: basename(path) }), id: store.newId(path) };
         store.write(columns, existing);
         store.replaceMetadata(columns.id, asset.metadata, Boolean(delivery?.metadataReady));
         saveStatuses(columns.id, asset, delivery);

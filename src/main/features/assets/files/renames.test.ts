@@ -131,6 +131,29 @@ describe('a save', () => {
     expect(fixture.library.readAsset(join(fixture.folder, 'b.jpg'))?.metadata.title).toBe('second');
     expect(fixture.library.readAsset(photo)).toBeNull();
   });
+
+  test('that waits behind a move leaves no record at the file’s former place', async () => {
+    const photo = await fixture.photo('a.jpg');
+    const save = (title: string) =>
+      fixture.metadata.saveAssetMetadata(fixture.caller, assetAt(photo, { metadata: { title } }));
+    let meanwhile: unknown[] = [];
+    fixture.embedded.writeEmbeddedImageMetadata.mockImplementationOnce(async () => {
+      meanwhile = [rename('a.jpg', 'b'), save('second'), save('third')];
+      return { size: 1, modified: '' };
+    });
+    await save('first');
+    await Promise.all(meanwhile);
+    const stored = fixture.library.getAssetsUnderDirectory(fixture.folder);
+    expect(stored).toMatchObject([{ name: 'b.jpg', metadata: { title: 'third' } }]);
+    expect(fixture.library.getUnwrittenFiles()).toEqual([]);
+  });
+
+  test('of a file that the library does not know yet stores the name that the file has by now', async () => {
+    const photo = await fixture.photo('a.jpg');
+    await rename('a.jpg', 'b');
+    await fixture.metadata.setAssetColorGroup(fixture.caller, assetAt(photo), '');
+    expect(fixture.library.getAssetsUnderDirectory(fixture.folder)).toMatchObject([{ name: 'b.jpg' }]);
+  });
 });
 
 test('a read-only folder keeps its files, and the user is told', async () => {

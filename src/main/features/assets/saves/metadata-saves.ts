@@ -186,7 +186,8 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   ): Promise<Result> {
     const copy = structuredClone(asset);
     const copiedDelivery = structuredClone(delivery);
-    const key = resolve(asset.path || asset.id);
+    copy.path = turns.currentPath(copy.path || copy.id);
+    const key = resolve(copy.path);
     const revision = ++lastRevision;
     latestRevisions.set(key, revision);
     if (storeAhead) latestWrites.set(key, revision);
@@ -195,8 +196,10 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       isCurrent: () => latestRevisions.get(key) === revision,
       isLastWrite: () => (latestWrites.get(key) ?? 0) <= revision,
     };
-    copy.path = turns.currentPath(copy.path || copy.id);
-    const ahead = () => storeAhead?.(copy, copiedDelivery, turn);
+    const ahead = () => {
+      copy.path = turns.currentPath(copy.path);
+      storeAhead?.(copy, copiedDelivery, turn);
+    };
     try {
       if (storeAhead && beingWritten.has(copy.path)) {
         ahead();

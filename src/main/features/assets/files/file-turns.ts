@@ -10,7 +10,7 @@ export interface FileTurns {
   run<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
   /** Work on one file, at the place where it is by then: moves that follow wait for it there. */
   runAt<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result>;
-  /** All turns under way and waiting; none of them rejects. */
+  /** Everything under way and waiting, also what then goes on to a file's next place. Never rejects. */
   pending(): Promise<unknown>[];
   /** Moves files to these paths, whose records follow at the end. */
   bring<Result>(paths: readonly string[], work: () => Promise<Result>): Promise<Result>;
@@ -33,8 +33,6 @@ export function createFileTurns(): FileTurns {
   const arrivals = new Map<string, Promise<unknown>>();
   const newPaths = new Map<string, string>();
   const saved = new Set<string>();
-  /** Work that has no turn for a moment, while it goes on to the file's next place. */
-  const following = new Set<Promise<unknown>>();
   const turns: FileTurns = {
     run(paths, work) {
       const keys = [...new Set(paths.map(turnKey))];
@@ -45,13 +43,14 @@ export function createFileTurns(): FileTurns {
       for (const key of keys) lastTurns.set(key, settled);
       return result;
     },
-    runAt(path, work) {
-      const result = follow(path, work);
-      const settled: Promise<unknown> = result.then(ignore, ignore).then(() => following.delete(settled));
-      following.add(settled);
-      return result;
+    async runAt(path, work) {
+      const place = turns.currentPath(path);
+      const done = await turns.run([place], async () =>
+        turns.currentPath(place) === place ? { result: await work(place) } : null,
+      );
+      return done ? done.result : turns.runAt(place, work);
     },
-    pending: () => [...lastTurns.values(), ...following],
+    pending: () => [allEnded()],
     bring(paths, work) {
       const result = work();
       const settled = result.then(ignore, ignore).then(() => {
@@ -80,12 +79,8 @@ export function createFileTurns(): FileTurns {
   };
   return turns;
 
-  async function follow<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result> {
-    const place = turns.currentPath(path);
-    const done = await turns.run([place], async () =>
-      turns.currentPath(place) === place ? { result: await work(place) } : null,
-    );
-    return done ? done.result : follow(place, work);
+  async function allEnded(): Promise<void> {
+    while (lastTurns.size > 0) await Promise.all(lastTurns.values());
   }
 }
 

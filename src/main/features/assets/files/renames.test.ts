@@ -209,6 +209,23 @@ describe('moving', () => {
     expect(fixture.library.readAsset(join(target, 'hill.jpg'))?.metadata.title).toBe('Hill');
   });
 
+  test('is waited for by a program that quits, also when it has to follow a rename', async () => {
+    const target = join(fixture.root, 'target');
+    mkdirSync(target);
+    const photo = await fixture.photo('a.jpg');
+    let pending: Promise<unknown>[] = [];
+    fixture.embedded.writeEmbeddedImageMetadata.mockImplementationOnce(async () => {
+      void rename('a.jpg', 'b');
+      void moveTo(target, 'a.jpg');
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      pending = fixture.service.pendingFileWork();
+      return { size: 1, modified: '' };
+    });
+    await fixture.metadata.saveAssetMetadata(fixture.caller, assetAt(photo));
+    await Promise.all(pending);
+    expect(names(target)).toEqual(['b.jpg']);
+  });
+
   test('puts the files back when the library fails', async () => {
     const target = join(fixture.root, 'target');
     mkdirSync(target);

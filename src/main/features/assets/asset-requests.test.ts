@@ -80,6 +80,16 @@ test('an inspection that comes too late for a renamed file reads it at its new n
   expect(await fixture.service.inspectAsset(photo)).toMatchObject(renamed);
 });
 
+test('an inspection shows the words of a file that has taken the place of another one, and no former words', async () => {
+  const photo = await fixture.photo('a.jpg', 'red');
+  fixture.tags.set(photo, { title: 'Red' });
+  await fixture.scan();
+  await fixture.photo('a.jpg', 'blue', 80);
+  fixture.tags.set(photo, { title: 'Blue' });
+  expect(await fixture.service.inspectAsset(photo)).toMatchObject({ metadata: { title: 'Blue' } });
+  expect(await fixture.scan()).toMatchObject({ assets: [{ metadata: { title: 'Blue' } }] });
+});
+
 test('a file that another program is still writing is not shown as one without words', async () => {
   const photo = await fixture.photo('a.jpg');
   fixture.tags.set(photo, { title: 'Sea' });

@@ -8,7 +8,7 @@ import type { EmbeddedMetadataService } from '../metadata/embedded.ts';
 import { createAssetRequests } from './asset-requests.ts';
 import { createDuplicateQuestion, type DuplicateQuestionDependencies } from './duplicates/duplicate-question.ts';
 import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
-import { createFingerprinter } from './duplicates/fingerprint-pass.ts';
+import { createFingerprinter, isSettled } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { withCompanionWords } from './files/companion-words.ts';
 import { createFileTurns } from './files/file-turns.ts';
@@ -104,8 +104,12 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     scanJobs,
     queueAudioChecks: (records, { window }) => audioQueue.add(records, window),
   });
-  // An inspection needs no fingerprint: the next scan makes it.
-  const startReading = createFreshReader(readers, async () => new Map());
+  // An inspection needs the fingerprint only to tell a changed file from another one; the next scan makes all others.
+  const startReading = createFreshReader(readers, (records, scan, options) => {
+    const library = getDatabase();
+    const known = records.filter(({ path }) => library && isSettled(library, path));
+    return createFingerprints(known, scan, { ...options, forceRecompute: false });
+  });
   const { inspectAsset, refreshTechnicalMetadata } = createInspection({
     getDatabase,
     turns,

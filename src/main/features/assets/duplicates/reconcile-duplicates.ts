@@ -126,10 +126,13 @@ function reconnect(
 ): boolean {
   const existing = library.readAsset(path);
   const incoming = current(library, record);
-  const metadata = keepsExisting ? withOtherFields(existing?.metadata, incoming.metadata) : incoming.metadata;
+  const words = keepsExisting ? withOtherFields(existing?.metadata, incoming.metadata) : incoming.metadata;
+  // No file holds its colour group: the new record has one only if the user has just given it.
+  const colorGroupId = incoming.metadata?.colorGroupId || existing?.metadata?.colorGroupId;
+  const metadata = { ...words, ...(colorGroupId && { colorGroupId }) };
   const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
   const kept = library.reconcileAssetPath(path, record, metadata, delivery, fingerprint, FINGERPRINT_VERSION);
   if (!kept) return false;
-  Object.assign(record, { id: kept.id }, metadata && { metadata }, delivery && { delivery });
+  Object.assign(record, { id: kept.id, metadata }, delivery && { delivery });
   return true;
 }

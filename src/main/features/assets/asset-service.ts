@@ -20,6 +20,7 @@ import { createFolderRequests, type FolderRequestDependencies } from './folder-r
 import { createInspection } from './inspect-asset.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
 import { createTagWriter } from './saves/tag-writer.ts';
+import { createWordReader } from './saves/word-reader.ts';
 import { createWriteBack } from './saves/write-back.ts';
 import { createCachedVideoRefresh } from './scan/cached-videos.ts';
 import { createDirectoryRequests } from './scan/directory-requests.ts';
@@ -128,7 +129,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     writeTags,
     findCompanions: findVectorRasterCompanions,
     discardInterruptedWrite: embedded.discardInterruptedWrite,
-    readWords: async (path) => (await readEmbeddedRecords([path])).get(path) ?? null,
+    readWords: createWordReader(readEmbeddedRecords),
     publish,
   });
 

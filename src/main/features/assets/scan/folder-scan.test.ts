@@ -245,6 +245,21 @@ describe('what the user changes during a scan', () => {
     expect(fixture.events().filter((event) => event.startsWith('metadata'))).toEqual([]);
   });
 
+  test('is in its answer, also when the file was looked at again before its turn came', async () => {
+    fixture.writesTags();
+    for (const name of ['1.jpg', '2.jpg']) await fixture.photo(name);
+    const inspect = () => fixture.service.inspectAsset(join(fixture.folder, '2.jpg'));
+    fixture.readers.reverseGeocode.mockImplementationOnce(async () => {
+      const asset = (await inspect()) as AssetRecord;
+      await fixture.metadata.saveAssetMetadata(fixture.caller, { ...asset, metadata: { title: 'Typed' } });
+      await inspect();
+      return '';
+    });
+    fixture.readers.readTechnicalMetadata.mockResolvedValueOnce({ width: 64, height: 48, coordinates: '41.1, -8.6' });
+    const result = await fixture.scan(fixture.folder, 1);
+    expect(result?.assets[1]).toMatchObject({ detailsLoaded: true, metadata: { title: 'Typed' } });
+  });
+
   test('belongs to the new file when another one has taken its place', async () => {
     fixture.writesTags();
     fixture.tags.set(await fixture.photo('a.jpg', 'red'), { title: 'Red' });

@@ -81,12 +81,15 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     if (!scan.isCancelled()) scan.events.assets(known.filter(isCached));
   }
 
-  /** Files that this program has renamed meanwhile have their new names; what it has moved away is left out. */
+  /**
+   * Files that this program has renamed meanwhile have their new names; what it has moved away is left out. The scan
+   * may have passed over a file that was written just then: by now the library knows it.
+   */
   async function followMoves(records: readonly AssetRecord[]): Promise<AssetRecord[]> {
     const followed = await Promise.all(
       records.map(async (record) => {
         const path = turns.currentPath(record.path);
-        if (path === record.path) return record;
+        if (path === record.path && isCached(record)) return record;
         if (dirname(path) !== dirname(record.path)) return null;
         const renamed = dependencies.inspect(path, await findVectorPreviewCompanions(path));
         return renamed.then(lookUp).catch(() => null);

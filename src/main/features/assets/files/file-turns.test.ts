@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { createFileInspector } from '../scan/discovered-record.ts';
 import { createFileTurns } from './file-turns.ts';
 
 test('work that waits for a move is done at the new place, and no other move meanwhile', async () => {
@@ -33,4 +34,16 @@ test('files that have taken each other’s places are found where they are now',
     { from: '/2', to: '/1' },
   ]);
   expect(['/1', '/2'].map(turns.currentPath)).toEqual(['/1', '/2']);
+});
+
+test('a file that is moved while a scan looks at it is still found by its former name', async () => {
+  const turns = createFileTurns();
+  const path = import.meta.filename;
+  const inspect = createFileInspector({ readTechnicalMetadata: async () => ({}) }, () => null, turns);
+  const looking = inspect(path, null);
+  turns.noteMoves([{ from: path, to: '/moved' }]);
+  await looking;
+  expect(turns.currentPath(path)).toBe('/moved');
+  await inspect(path, null);
+  expect(turns.currentPath(path)).toBe(path);
 });

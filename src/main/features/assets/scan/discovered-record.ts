@@ -16,15 +16,17 @@ import type { MediaReaders } from './media-readers.ts';
 export function createFileInspector(
   readers: Pick<MediaReaders, 'readTechnicalMetadata'>,
   getDatabase: GetDatabase,
-  turns: Pick<FileTurns, 'noteFile'>,
+  turns: Pick<FileTurns, 'currentPath' | 'noteFile'>,
 ) {
   // A scan looks at hundreds of files at once, but pictures are read into memory.
   const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
   return async (path: string, companions: VectorCompanions | null): Promise<AssetRecord> => {
     const preview = isSoldWithPreview(path) ? (companions?.jpegPath ?? companions?.previewPath ?? null) : null;
+    const place = turns.currentPath(path);
     const [state, depositphotosPreviewTechnical] = await Promise.all([
       stat(path).then((found) => {
-        turns.noteFile(path);
+        // It may have been moved just then.
+        if (turns.currentPath(path) === place) turns.noteFile(path);
         return found;
       }),
       preview ? measurePreview(path, preview).catch(() => ({})) : null,

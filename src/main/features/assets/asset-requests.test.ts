@@ -95,7 +95,7 @@ test('a file that another program is still writing is not shown as one without w
   fixture.tags.set(photo, { title: 'Sea' });
   const writing = async () => {
     appendFileSync(photo, 'more');
-    return new Map();
+    return new Map([[photo, { title: '', description: '', keywords: [], location: '' }]]);
   };
   for (let read = 0; read < 3; read++) fixture.embedded.readEmbeddedRecords.mockImplementationOnce(writing);
   await expect(fixture.service.inspectAsset(photo)).rejects.toThrow('could not be read');

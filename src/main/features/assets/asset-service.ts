@@ -29,6 +29,7 @@ import { createFolderScan } from './scan/folder-scan.ts';
 import { createFreshReader } from './scan/fresh-reads.ts';
 import { createFreshRecords, createSettling } from './scan/fresh-records.ts';
 import type { MediaReaders } from './scan/media-readers.ts';
+import { withMovedFiles } from './scan/moved-files.ts';
 
 export interface AssetServiceDependencies extends FolderRequestDependencies, DuplicateQuestionDependencies {
   getDatabase: GetDatabase;
@@ -68,8 +69,12 @@ interface AssetService {
 export function createAssetService(dependencies: AssetServiceDependencies): AssetService {
   const { getDatabase, messages, embedded, locateFfmpeg, isAudioSilent } = dependencies;
   const readEmbeddedRecords = withCompanionWords(embedded.readEmbeddedRecords);
-  const readers: MediaReaders = { ...dependencies.readers, readEmbeddedRecords };
+  const readWords = createWordReader(readEmbeddedRecords);
   const turns = createFileTurns();
+  const readers: MediaReaders = {
+    ...dependencies.readers,
+    readEmbeddedRecords: withMovedFiles(readEmbeddedRecords, readWords, turns),
+  };
   const journal = createMoveJournal(getDatabase);
   const files = { getDatabase, turns, journal, preserveMovedPreviews: dependencies.preserveMovedPreviews };
   const writeTags = createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata);
@@ -129,7 +134,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     writeTags,
     findCompanions: findVectorRasterCompanions,
     discardInterruptedWrite: embedded.discardInterruptedWrite,
-    readWords: createWordReader(readEmbeddedRecords),
+    readWords,
     publish,
   });
 

@@ -1,5 +1,5 @@
-import type { AssetMetadata } from '../../../../shared/records/asset.ts';
 import { createSlots } from '../../../platform/slots.ts';
+import type { EmbeddedMetadata } from '../../metadata/embedded-fields.ts';
 import { SCAN_BATCH_SIZE, yieldToOthers } from '../scan/groups.ts';
 import type { MediaReaders } from '../scan/media-readers.ts';
 
@@ -16,7 +16,7 @@ const RUNS_AT_ONCE = 3;
  * Reads the words of single files; null for one that cannot be read. Thousands may be asked for at once, and each
  * call of `read` starts a process: it gets many of them.
  */
-export function createWordReader(read: ReadWords): (path: string) => Promise<AssetMetadata | null> {
+export function createWordReader(read: ReadWords): (path: string) => Promise<EmbeddedMetadata | null> {
   const inReadSlot = createSlots(RUNS_AT_ONCE);
   let open: Batch | null = null;
 

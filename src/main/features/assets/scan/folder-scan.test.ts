@@ -260,6 +260,17 @@ describe('what the user changes during a scan', () => {
     expect(result?.assets[1]).toMatchObject({ detailsLoaded: true, metadata: { title: 'Typed' } });
   });
 
+  test('moving a file away and back does not make it one without words', async () => {
+    const photo = await fixture.photo('a.jpg');
+    fixture.tags.set(photo, { title: 'Sea' });
+    fixture.embedded.readEmbeddedRecords.mockImplementationOnce(async () => {
+      await fixture.assets.moveAssets(fixture.caller, [photo], fixture.root);
+      await fixture.assets.moveAssets(fixture.caller, [join(fixture.root, 'a.jpg')], fixture.folder);
+      return new Map();
+    });
+    expect(await fixture.scan()).toMatchObject({ assets: [{ metadata: { title: 'Sea' } }] });
+  });
+
   test('belongs to the new file when another one has taken its place', async () => {
     fixture.writesTags();
     fixture.tags.set(await fixture.photo('a.jpg', 'red'), { title: 'Red' });

@@ -20,8 +20,8 @@ export interface FileTurns {
   noteMoves(moves: readonly FileMove[]): void;
   /** Notes that the user's words for the file were saved, in the library or in the file itself. */
   noteSave(path: string): void;
-  /** Notes that a scan has looked at the file, perhaps a new one, at this path. */
-  noteFile(path: string): void;
+  /** A scan looks at this path. What it answers notes that there was a file, perhaps a new one. */
+  lookAt(path: string): () => void;
   /** Whether words for the file were saved since a scan last looked at it. */
   isSaved(path: string): boolean;
   /** Where a file that this program moved is now; any other path unchanged. */
@@ -31,7 +31,7 @@ export interface FileTurns {
 export function createFileTurns(): FileTurns {
   const lastTurns = new Map<string, Promise<unknown>>();
   const arrivals = new Map<string, Promise<unknown>>();
-  const newPaths = new Map<string, string>();
+  const newPlaces = new Map<string, FileMove>();
   const saved = new Set<string>();
   const turns: FileTurns = {
     run(paths, work) {
@@ -61,19 +61,23 @@ export function createFileTurns(): FileTurns {
     },
     arrival: (path) => arrivals.get(path),
     noteMoves(moves) {
-      for (const { from, to } of moves) newPaths.set(from, to);
+      for (const move of moves) newPlaces.set(move.from, move);
       // Afterwards: files may have taken each other's places.
-      for (const { to } of moves) newPaths.delete(to);
+      for (const { to } of moves) newPlaces.delete(to);
     },
     noteSave: (path) => void saved.add(path),
-    noteFile(path) {
-      newPaths.delete(path);
-      saved.delete(path);
+    lookAt(path) {
+      const known = newPlaces.get(path);
+      return () => {
+        // The file may have been moved just then.
+        if (newPlaces.get(path) === known) newPlaces.delete(path);
+        saved.delete(path);
+      };
     },
     isSaved: (path) => saved.has(path),
     currentPath(path) {
       let current = path;
-      for (let next = newPaths.get(current); next !== undefined; next = newPaths.get(current)) current = next;
+      for (let next = newPlaces.get(path); next; next = newPlaces.get(current)) current = next.to;
       return current;
     },
   };

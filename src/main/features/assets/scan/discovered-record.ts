@@ -16,17 +16,16 @@ import type { MediaReaders } from './media-readers.ts';
 export function createFileInspector(
   readers: Pick<MediaReaders, 'readTechnicalMetadata'>,
   getDatabase: GetDatabase,
-  turns: Pick<FileTurns, 'currentPath' | 'noteFile'>,
+  turns: Pick<FileTurns, 'lookAt'>,
 ) {
   // A scan looks at hundreds of files at once, but pictures are read into memory.
   const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
   return async (path: string, companions: VectorCompanions | null): Promise<AssetRecord> => {
     const preview = isSoldWithPreview(path) ? (companions?.jpegPath ?? companions?.previewPath ?? null) : null;
-    const place = turns.currentPath(path);
+    const noteFile = turns.lookAt(path);
     const [state, depositphotosPreviewTechnical] = await Promise.all([
       stat(path).then((found) => {
-        // It may have been moved just then.
-        if (turns.currentPath(path) === place) turns.noteFile(path);
+        noteFile();
         return found;
       }),
       preview ? measurePreview(path, preview).catch(() => ({})) : null,

@@ -29,7 +29,7 @@ import { createFolderScan } from './scan/folder-scan.ts';
 import { createFreshReader } from './scan/fresh-reads.ts';
 import { createFreshRecords, createSettling } from './scan/fresh-records.ts';
 import type { MediaReaders } from './scan/media-readers.ts';
-import { withMovedFiles } from './scan/moved-files.ts';
+import { withReturnedFiles } from './scan/returned-files.ts';
 
 export interface AssetServiceDependencies extends FolderRequestDependencies, DuplicateQuestionDependencies {
   getDatabase: GetDatabase;
@@ -73,7 +73,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const turns = createFileTurns();
   const readers: MediaReaders = {
     ...dependencies.readers,
-    readEmbeddedRecords: withMovedFiles(readEmbeddedRecords, readWords, turns),
+    readEmbeddedRecords: withReturnedFiles(readEmbeddedRecords, readWords),
   };
   const journal = createMoveJournal(getDatabase);
   const files = { getDatabase, turns, journal, preserveMovedPreviews: dependencies.preserveMovedPreviews };

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { assetAt } from '../../../../shared/records/asset.fixture.ts';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { type AssetFixture, createAssetFixture } from '../asset-service.fixture.ts';
+import { readTechnicalDetails } from './media-readers.ts';
 
 let fixture: AssetFixture;
 beforeEach(() => {
@@ -362,4 +363,14 @@ test('a stored video gets the details that it lacks', async () => {
   expect(result?.assets[0]?.technical).toMatchObject({ duration: 12, hasAudio: true, codec: 'avc1', width: 1920 });
   expect(fixture.library.readAsset(film)?.technical).toMatchObject({ duration: 12, hasAudio: true, codec: 'avc1' });
   expect(fixture.events().filter((event) => event === 'film.mov!')).toHaveLength(2);
+});
+
+test('a film that cannot be read is not tried again, unless its disk was away just then', async () => {
+  const film = join(fixture.folder, 'film.mp4');
+  const readers = { ...fixture.readers, ...fixture.embedded };
+  fixture.readers.readVideoTechnicalMetadata.mockRejectedValue(new Error('no film'));
+  const read = () => readTechnicalDetails(assetAt(film, { isVideo: true }), readers);
+  expect(await read()).not.toHaveProperty('technicalMetadataVersion');
+  writeFileSync(film, 'no film');
+  expect(await read()).toHaveProperty('technicalMetadataVersion');
 });

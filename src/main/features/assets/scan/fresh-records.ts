@@ -62,7 +62,8 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
 
     const fingerprints = await reads.fingerprints;
     await Promise.all(missed.map(({ path }) => turns.arrival(path)));
-    const records = registerRead(await withoutUnfinished(missed), fingerprints, reads.files);
+    const found = missed.filter(({ path }) => embedded.has(path));
+    const records = registerRead(await withoutUnfinished(found), fingerprints, reads.files);
     scan.events.assets(records.map(unsettled));
 
     const isComplete =

@@ -5,13 +5,14 @@ import {
   SVG_TECHNICAL_METADATA_VERSION,
 } from '../../../../shared/rules/media-types.ts';
 import { errorText } from '../../../../shared/values.ts';
+import { exists } from '../../../platform/exists.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { VIDEO_TECHNICAL_METADATA_VERSION } from '../../metadata/box-reader.ts';
 import type { EmbeddedMetadata } from '../../metadata/embedded-fields.ts';
 
 /** What a scan asks of the files themselves. */
 export interface MediaReaders {
-  /** A file that cannot be read is missing from the answer. */
+  /** A file that is not there is missing from the answer. */
   readEmbeddedRecords(paths: string[]): Promise<Map<string, EmbeddedMetadata>>;
   readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
   readVideoTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
@@ -40,12 +41,13 @@ export function versionField(asset: Pick<AssetRecord, 'path' | 'isVideo'>): Tech
 export const readTechnical = (asset: Pick<AssetRecord, 'path' | 'isVideo'>, readers: MediaReaders) =>
   asset.isVideo ? readers.readVideoTechnicalMetadata(asset.path) : readers.readTechnicalMetadata(asset.path);
 
-/** A file that cannot be read gets empty details: it is not tried again until it changes. */
+/** A file that cannot be read gets empty details: it is not tried again until it changes, unless it was just away. */
 export async function readTechnicalDetails(asset: AssetRecord, readers: MediaReaders): Promise<TechnicalDetails> {
   try {
     return { technical: await readTechnical(asset, readers), ...versionField(asset) };
   } catch (error) {
     console.warn(`Unable to read technical metadata for ${asset.name}: ${errorText(error)}`);
-    return { technical: { captured: '', camera: '', coordinates: '', colorSpace: '' }, ...versionField(asset) };
+    const version = (await exists(asset.path)) ? versionField(asset) : {};
+    return { technical: { captured: '', camera: '', coordinates: '', colorSpace: '' }, ...version };
   }
 }

@@ -28,10 +28,19 @@ export function createColorGroupAssignment(
     }
   }
 
-  /** All are asked for at once: a file that is being written holds up no other, and the page may close meanwhile. */
+  /** One after another. When the page closes meanwhile, the others are sent at once. */
   async function give(groups: ReadonlyMap<AssetRecord, string>): Promise<void> {
     const shown = bindings.getVisibleAssets();
-    await Promise.all(Array.from(groups, ([asset, id]) => giveOne(asset, id)));
+    const waiting = new Map(groups);
+    const sendWaiting = () => {
+      for (const [asset, id] of waiting) void giveOne(asset, id);
+    };
+    window.addEventListener('beforeunload', sendWaiting);
+    for (const [asset, id] of groups) {
+      waiting.delete(asset);
+      await giveOne(asset, id);
+    }
+    window.removeEventListener('beforeunload', sendWaiting);
     onDone();
     const goesOn = stayNear(shown);
     // Of a save that a later one overtook, nobody else tells the cards.

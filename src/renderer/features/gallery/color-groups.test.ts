@@ -144,12 +144,15 @@ test('each selected asset gets the group, whatever happens to the others', async
   expect(context.bindings.showUndoToast).toHaveBeenCalledWith('Changed 2 assets', expect.any(Function));
 });
 
-test('a photo that is being written holds up the group of no other', () => {
-  const setAssetColorGroup = vi.fn(() => new Promise<never>(() => {}));
+test('photos get their group one after another, and all of them when the page closes meanwhile', () => {
+  const setAssetColorGroup = vi.fn((_asset: AssetRecord) => new Promise<never>(() => {}));
   const { choose, state } = open([SUNSET, FOREST], { setAssetColorGroup });
   state.selection.indexes = new Set([0, 1, 2].map(assetIndex));
   choose('Forest');
-  expect(setAssetColorGroup).toHaveBeenCalledTimes(3);
+  const asked = () => setAssetColorGroup.mock.calls.map(([{ name }]) => name);
+  expect(asked()).toEqual(['a.jpg']);
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(asked()).toEqual(['a.jpg', 'b.jpg', 'c.jpg']);
 });
 
 test('a photo shows its group although a scan has brought a new record of it meanwhile', async () => {

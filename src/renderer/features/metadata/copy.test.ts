@@ -73,18 +73,13 @@ it('pastes an editorial title without the caption of its day and place, which ot
   expect(items.map(({ metadata }) => metadata?.title)).toEqual([fair.title, 'Fair', '02-01-2024 - Rome: Fair']);
 });
 
-it('copies what is being typed, and of a photo that is still being read all that it has', async () => {
+it('copies all that a photo has which is still being read', async () => {
   const copyTextToClipboard = vi.fn(async (_?: string) => true);
-  const inspectAsset = async () => photo('b.jpg', { location: 'Rome', category: 'Travel' });
-  const items = [photo('a.jpg', { location: 'Lyon' }), photo('b.jpg', { location: 'Rome' }, { detailsLoaded: false })];
+  const inspectAsset = async () => photo('a.jpg', { location: 'Rome', category: 'Travel' });
+  const items = [photo('a.jpg', { location: 'Rome' }, { detailsLoaded: false })];
   const page = openEditor(items, { copyTextToClipboard, inspectAsset });
   initialize(page.context);
   page.select(0);
-  page.type('location-input', 'Oslo');
-  document.querySelector<HTMLElement>('[data-copy-field-button=location]')?.click();
-  await vi.waitFor(() => expect(copyTextToClipboard).toHaveBeenLastCalledWith('Oslo'));
-  expect(page.sent('location')).toEqual(['a.jpg: Oslo']);
-  page.select(1);
   document.getElementById('copy-delivery-details')?.click();
   await vi.waitFor(() => expect(copyTextToClipboard).toHaveBeenLastCalledWith('Rome, Travel'));
 });

@@ -55,27 +55,20 @@ export function initialize(context: WorkspaceContext): void {
     if (isUniform) void clipboard.copy(activeAsset(context.state), fields, label);
   }
 
-  const isOurs = (button: HTMLElement) =>
-    button.dataset.copyFieldButton !== undefined || button === detailsButton || button === pasteButton;
-
   panel.addEventListener('click', ({ target }) => {
     if (!(target instanceof Element)) return;
     const button = target.closest<HTMLButtonElement>('button');
-    if (!button || button.disabled || target.closest(NO_COPY) || !isOurs(button)) return;
-    // What is being typed is in no record yet.
-    const isTyping = panel.querySelector('[data-nav-dirty]:focus:not(.add-keyword)') !== null;
-    if (isTyping && selectedAssets(context.state).length === 1) {
-      context.bindings.saveMetadataForAsset(activeAsset(context.state));
-    }
-    const field = button.dataset.copyFieldButton;
+    const field = button?.dataset.copyFieldButton;
+    if (!button || button.disabled || target.closest(NO_COPY)) return;
     if (field) copyFromSelection([field]);
     else if (button === detailsButton) copyFromSelection(DELIVERY_DETAILS, ui('delivery details'));
-    else void clipboard.paste();
+    else if (button === pasteButton) void clipboard.paste();
   });
   // The field that is being edited keeps the focus.
   panel.addEventListener('mousedown', (event) => {
     const button = event.target instanceof Element ? event.target.closest<HTMLElement>('button') : null;
-    if (button && isOurs(button)) event.preventDefault();
+    const isOurs = button?.dataset.copyFieldButton || button === detailsButton || button === pasteButton;
+    if (button && isOurs) event.preventDefault();
   });
 }
 
@@ -104,7 +97,8 @@ export function createMetadataClipboard(
     get: () => copied && { label: copied.label },
 
     async copy(asset, fields, label = labelFor(fields)) {
-      const [source] = await bindings.loadAssetDetails(asset ? [assetKey(asset)] : []);
+      if (!asset) return;
+      const [source] = asset.detailsLoaded === false ? await bindings.loadAssetDetails([assetKey(asset)]) : [asset];
       if (!source) return;
       const values = new Map(fields.map((field) => [field, copiedValue(source, field)]));
       const next: CopiedMetadata = { fields: values, sourceName: source.name, label };

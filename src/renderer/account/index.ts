@@ -1,7 +1,7 @@
 import type { AccountPage, LoginApi } from '../../shared/bridge/login.ts';
 import type { AccountStatus } from '../../shared/records/account.ts';
+import { ui } from '../../shared/ui.ts';
 import { byId, createPageTexts } from '../runtime/page-texts.ts';
-import { ui } from '../runtime/text.ts';
 
 declare global {
   interface Window {

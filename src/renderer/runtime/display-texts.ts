@@ -1,6 +1,6 @@
+import { ui } from '../../shared/ui.ts';
 import { showConfirmDialog } from './confirm-dialog.ts';
 import type { WorkspaceContext } from './context.ts';
-import { ui } from './text.ts';
 
 /** The page in English: texts are shown as they are written. */
 export function initialize({ extensions }: WorkspaceContext): void {

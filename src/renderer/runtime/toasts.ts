@@ -1,6 +1,6 @@
+import { ui } from '../../shared/ui.ts';
 import type { Toasts } from './context.ts';
 import { element } from './elements.ts';
-import { ui } from './text.ts';
 
 const NOTICE_MS = 3_200;
 const UNDO_MS = 10_000;

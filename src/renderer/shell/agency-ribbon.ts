@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
+import { ui } from '../../shared/ui.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
 import { element, ownWords } from '../runtime/elements.ts';
-import { ui } from '../runtime/text.ts';
 
 interface AgencyRibbonDependencies extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded'> {
   agencyNames: readonly string[];

@@ -1,5 +1,5 @@
+import { ui } from '../../shared/ui.ts';
 import { element } from '../runtime/elements.ts';
-import { ui } from '../runtime/text.ts';
 
 /** Lies over the gallery while a folder is read; its paragraph tells the progress. */
 export function createFolderLoading(): HTMLElement {

@@ -1,6 +1,6 @@
+import { ui } from '../../shared/ui.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { readStoredRecord } from '../runtime/page-storage.ts';
-import { ui } from '../runtime/text.ts';
 import { type ShortcutDefinition, type ShortcutId, shortcutDefinitions } from './shortcut-definitions.ts';
 
 type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;

@@ -1,7 +1,7 @@
 import type { VideoProxyProgress } from '../../shared/records/preview.ts';
+import { ui } from '../../shared/ui.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
-import { ui } from '../runtime/text.ts';
 
 type Playback = Pick<GalleryController, 'bindInsertedVideoFallbacks' | 'setVideoProxyStatus'>;
 

@@ -1,4 +1,4 @@
-import { ui } from '../runtime/text.ts';
+import { ui } from '../../shared/ui.ts';
 
 /** Every shortcut that the user can change, in the order in which settings list them. */
 export const shortcutDefinitions = [

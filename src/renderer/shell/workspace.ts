@@ -1,12 +1,12 @@
 import { createFoldersController } from '../features/folders/folders-controller.ts';
 import { createMoveConfirmation } from '../features/folders/move-confirmation.ts';
 import { createToReviseQueue } from '../features/folders/to-revise-queue.ts';
+import { createRowRegrouper } from '../features/gallery/cards/row-regrouper.ts';
 import { createGalleryController } from '../features/gallery/gallery-controller.ts';
-import { createRowRegrouper } from '../features/gallery/row-regrouper.ts';
-import { createScanEvents } from '../features/gallery/scan-events.ts';
 import { createViewControls } from '../features/gallery/view-controls.ts';
-import { createInspectorSync } from '../features/inspector/inspector-sync.ts';
+import { createInspectorSync } from '../features/inspector/second-window/inspector-sync.ts';
 import { createMetadataController } from '../features/metadata/metadata-controller.ts';
+import { createScanEvents } from '../features/records/scan-events.ts';
 import { createAssetInput } from '../features/selection/asset-input.ts';
 import { createSelectionController } from '../features/selection/selection-controller.ts';
 import { createLayoutPreferences } from '../features/settings/layout-preferences.ts';

@@ -1,7 +1,7 @@
 import type { UpdateApi } from '../../shared/bridge/update.ts';
 import type { UpdateState, UpdateStatus } from '../../shared/records/update.ts';
+import { ui } from '../../shared/ui.ts';
 import { byId, createPageTexts } from '../runtime/page-texts.ts';
-import { ui } from '../runtime/text.ts';
 
 declare global {
   interface Window {

@@ -4,7 +4,7 @@ import * as amazingAerials from '../../../shared/rules/requirements/amazing-aeri
 import * as depositphotos from '../../../shared/rules/requirements/depositphotos.ts';
 import * as storyblocks from '../../../shared/rules/requirements/storyblocks.ts';
 import * as videoHive from '../../../shared/rules/requirements/video-hive.ts';
-import { ui } from '../../runtime/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import { builtInAgencies, isCustomAgencyName } from './pending-status.ts';
 
 /** These agencies judge the whole file by rules that the main process shares. */

@@ -1,7 +1,7 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderParts } from './dependencies.ts';
 import { createDot } from './folder-row.ts';
 import { createKeyedRows, type Row } from './keyed-rows.ts';

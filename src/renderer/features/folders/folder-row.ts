@@ -1,6 +1,6 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
+import { ui } from '../../../shared/ui.ts';
 import { element, icon, ownWords, setText } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 import type { Row } from './keyed-rows.ts';
 
 /** One folder as the tree shows it now. */

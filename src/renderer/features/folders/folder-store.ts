@@ -1,6 +1,6 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { Toasts, WorkspaceContext } from '../../runtime/context.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderParts } from './dependencies.ts';
 
 type Operations = Pick<FolderParts, 'storeAddedFolders' | 'storeWorkingFolders' | 'storeLastOpenedFolder'>;

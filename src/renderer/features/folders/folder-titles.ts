@@ -1,6 +1,6 @@
+import { ui } from '../../../shared/ui.ts';
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderParts } from './dependencies.ts';
 import { lastSegment, parentLine } from './folder-paths.ts';
 

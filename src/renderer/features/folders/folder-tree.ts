@@ -1,7 +1,7 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { createFolderRow, type FolderRow } from './folder-row.ts';
 import { createKeyedRows } from './keyed-rows.ts';

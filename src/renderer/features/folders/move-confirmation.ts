@@ -1,8 +1,8 @@
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { MoveResult } from '../../../shared/records/folder.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { Toasts, WorkspaceContext } from '../../runtime/context.ts';
-import { ui } from '../../runtime/text.ts';
 import { countHidden } from '../../state/selected-assets.ts';
 import type { GalleryController } from '../gallery/types.ts';
 import { lastSegment } from './folder-paths.ts';

@@ -1,5 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 
 const LISTED_FILES = 5;
 

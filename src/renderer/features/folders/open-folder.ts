@@ -1,10 +1,10 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { currentFolderNotice, showFolderNotice } from '../gallery/folder-notice.ts';
-import { mergeScanResult } from '../gallery/scan-merge.ts';
+import { mergeScanResult } from '../records/scan-merge.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { allFolders, findFolder } from './folder-search.ts';
 import { currentChoice, inDisplayOrder, replaceAssets } from './shown-assets.ts';

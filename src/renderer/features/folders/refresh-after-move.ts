@@ -1,6 +1,6 @@
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { mergeScanResult } from '../gallery/scan-merge.ts';
+import { mergeScanResult } from '../records/scan-merge.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { findFolder } from './folder-search.ts';
 import { currentChoice, replaceAssets } from './shown-assets.ts';

@@ -1,6 +1,6 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { isSameOrInside } from './folder-paths.ts';
 import { type FolderPlace, findFolder, findPlace, placeAmong } from './folder-search.ts';

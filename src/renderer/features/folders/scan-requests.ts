@@ -1,5 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import type { FolderReading } from './types.ts';
 

@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
-import { createAssetSorter } from '../gallery/sorted-assets.ts';
+import { createAssetSorter } from '../gallery/filters/sorted-assets.ts';
 
 /** Selected assets by their keys, which outlive the list. Without `active` the first one is. */
 interface Choice {

@@ -1,7 +1,7 @@
+import { ui } from '../../../shared/ui.ts';
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { toReviseKeys } from './to-revise-saves.ts';
 import type { FolderLibrary } from './types.ts';

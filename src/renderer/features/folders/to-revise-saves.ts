@@ -1,6 +1,6 @@
+import { ui } from '../../../shared/ui.ts';
 import type { Toasts, WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, pathKey } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderLibrary } from './types.ts';
 
 const PREFERENCE = 'toReviseAssetPaths';

@@ -1,7 +1,7 @@
 import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import type { FolderParts } from './dependencies.ts';
 import { lastSegment } from './folder-paths.ts';
 import { currentChoice, inDisplayOrder, replaceAssets } from './shown-assets.ts';

@@ -1,5 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { ui } from '../../runtime/text.ts';
+import { ui } from '../../../shared/ui.ts';
 
 const UNKNOWN_RATIO = 1.5;
 const FLATTEST_RATIO = 5;

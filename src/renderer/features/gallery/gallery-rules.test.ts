@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { mergeScannedAsset } from '../records/scan-merge.ts';
 import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
+import { groupIntoRows, rowHeight } from './cards/justified-rows.ts';
 import { assetNamed } from './gallery.fixture.ts';
-import { groupIntoRows, rowHeight } from './justified-rows.ts';
-import { mergeScannedAsset } from './scan-merge.ts';
 
 const metrics = { clientWidth: 1254, innerWidth: 1200, thumbnailSize: 200, gap: 11 };
 

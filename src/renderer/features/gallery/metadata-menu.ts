@@ -1,8 +1,8 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { itemsOf, trimmedText } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 import { selectedAssets } from '../../state/selected-assets.ts';
 import { createFloatingMenu } from './floating-menu.ts';
 

@@ -1,9 +1,9 @@
+import { ui } from '../../../shared/ui.ts';
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element, icon } from '../../runtime/elements.ts';
 import { readStored } from '../../runtime/page-storage.ts';
-import { ui } from '../../runtime/text.ts';
 import { connectHeaderMenus } from './header-menus.ts';
-import { createThumbnailSizeRange } from './thumbnail-size.ts';
+import { createThumbnailSizeRange } from './pictures/thumbnail-size.ts';
 import type { GalleryController } from './types.ts';
 
 export interface ViewControlsDependencies

@@ -1,10 +1,10 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { createRibbonLayout } from './cards/ribbon-layout.ts';
 import type { GalleryDependencies } from './dependencies.ts';
-import { createFilterMenu } from './filter-menu.ts';
-import { createRibbonLayout } from './ribbon-layout.ts';
-import { createSortMenu } from './sort-menu.ts';
+import { createFilterMenu } from './filters/filter-menu.ts';
+import { createSortMenu } from './filters/sort-menu.ts';
+import { createVisibleAssets } from './filters/visible-assets.ts';
 import type { GalleryController } from './types.ts';
-import { createVisibleAssets } from './visible-assets.ts';
 
 /** What the gallery shows, and the menus that choose it. */
 export function createViewMenus(

@@ -1,9 +1,9 @@
 import type { AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
+import { ui } from '../../../shared/ui.ts';
 import { readableSize } from '../../runtime/asset-facts.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import { firstUploadText } from './first-upload.ts';
 
 /** The heading without an asset; the panel below it is hidden. */

@@ -1,6 +1,6 @@
 import type { DeliveryState } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
 import { formatMediumDate } from '../../runtime/display-dates.ts';
-import { ui } from '../../runtime/text.ts';
 
 /** When the asset first reached an agency: "First online · 1 Feb 2024". Empty when it never did. */
 export function firstUploadText({ agencyMetadata = {} }: DeliveryState): string {

@@ -2,8 +2,8 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { imageUrl, isEpsAsset } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
-import { releaseVideo } from '../gallery/video-fallback.ts';
-import { showPoster } from '../gallery/video-poster.ts';
+import { releaseVideo } from '../gallery/pictures/video-fallback.ts';
+import { showPoster } from '../gallery/pictures/video-poster.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
 
 type Dependencies = Pick<

@@ -1,14 +1,14 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
 import { isVectorIllustrationAsset } from '../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
+import { createDetailsRequest } from '../records/missing-details.ts';
 import { nameElement, showFirstUpload, showHeading, showNoAsset, showTechnicalLine } from './asset-heading.ts';
 import { createInspectorPreview } from './inspector-preview.ts';
-import { createDetailsRequest } from './missing-details.ts';
-import type { SelectionMessage } from './selection-message.ts';
+import type { SelectionMessage } from './second-window/selection-message.ts';
 import { showTechnicalCard } from './technical-card.ts';
 
 /** The editable part of the inspector, filled and read by the metadata controller. */

@@ -1,5 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { ui } from '../../runtime/text.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import type { GalleryController } from '../gallery/types.ts';
 

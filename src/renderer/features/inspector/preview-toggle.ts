@@ -1,5 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { ui } from '../../runtime/text.ts';
 
 /** Opens and closes the area with the picture; the picture is loaded only while it is open. */
 export function connectPreviewToggle({ actions }: Pick<WorkspaceContext, 'actions'>): void {

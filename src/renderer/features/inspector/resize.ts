@@ -1,5 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
 import { element } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 
 const STORAGE_KEY = 'ferlane.inspectorWidth';
 const SMALLEST = 360;

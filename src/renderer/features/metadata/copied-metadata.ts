@@ -1,8 +1,8 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
 import { itemsOf, textOf, trimmedText } from '../../../shared/rules/text.ts';
-import { ui } from '../../runtime/text.ts';
-import { addEditorialPrefixOnce, editorialPrefix, stripEditorialPrefix } from './editorial-prefix.ts';
+import { ui } from '../../../shared/ui.ts';
+import { addEditorialPrefixOnce, editorialPrefix, stripEditorialPrefix } from './form/editorial-prefix.ts';
 import type { MetadataPatch } from './types.ts';
 
 /** The page's clipboard: values by metadata field, in the order in which they were copied. */

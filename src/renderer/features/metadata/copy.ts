@@ -1,9 +1,9 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import {
   type CopiedMetadata,

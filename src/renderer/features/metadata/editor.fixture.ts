@@ -9,9 +9,9 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { watchInspectorEdits } from '../../shell/inspector-edits.ts';
+import * as prices from './defaults/prices.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { createMetadataController } from './metadata-controller.ts';
-import * as prices from './prices.ts';
 import type { MetadataController } from './types.ts';
 
 export const photo = (name: string, metadata: AssetMetadata = {}, more: Partial<AssetRecord> = {}): AssetRecord =>

@@ -1,5 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { ui } from '../../runtime/text.ts';
 import type { MoveConfirmation } from '../folders/types.ts';
 import { selectedFiles } from './asset-drag.ts';
 import { folderAt } from './folder-drops.ts';

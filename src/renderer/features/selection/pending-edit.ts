@@ -1,6 +1,6 @@
 import { activeAsset } from '../../state/selected-assets.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
-import { isErasedAgain } from '../inspector/mixed-marks.ts';
+import { isErasedAgain } from '../inspector/selection/mixed-marks.ts';
 import type { MetadataController } from '../metadata/types.ts';
 
 /** Saves what is being typed into the inspector before another asset takes its place there. */

@@ -1,6 +1,6 @@
+import { ui } from '../../../shared/ui.ts';
 import { setText } from '../../runtime/elements.ts';
 import type { AssetIndex } from '../../runtime/keys.ts';
-import { ui } from '../../runtime/text.ts';
 import { countHidden } from '../../state/selected-assets.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 import type { GalleryController } from '../gallery/types.ts';

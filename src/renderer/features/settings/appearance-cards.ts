@@ -1,6 +1,6 @@
+import { ui } from '../../../shared/ui.ts';
 import { isLanguage, isTheme, languages, type Theme, themes } from '../../runtime/appearance.ts';
 import { element } from '../../runtime/elements.ts';
-import { ui } from '../../runtime/text.ts';
 
 interface AppearanceChoices {
   themeSelect: HTMLSelectElement;

@@ -1,4 +1,4 @@
-import { ui } from '../../runtime/text.ts';
+import { ui } from '../../../shared/ui.ts';
 
 const STORAGE_KEY = 'ferlane.sidebarCollapsed';
 

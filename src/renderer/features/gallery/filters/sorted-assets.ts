@@ -1,0 +1,88 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { ui } from '../../../../shared/ui.ts';
+
+interface SortMode {
+  name: string;
+  label: string;
+  /** The facts that an asset's place depends on. */
+  facts(asset: AssetRecord): string;
+  compare(one: Entry, other: Entry): number;
+}
+
+interface Entry {
+  asset: AssetRecord;
+  facts: string;
+  /** Milliseconds since 1970. */
+  modified: number;
+}
+
+/** Files as people count them: IMG_2 before IMG_10, whatever the case and the accents. */
+const nameOrder = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+const typeOrder = new Intl.Collator();
+
+const byName = (one: Entry, other: Entry) => nameOrder.compare(one.asset.name, other.asset.name);
+const name = ({ name }: AssetRecord) => name;
+const modified = ({ modified }: AssetRecord) => modified;
+
+const NEWEST_FIRST: SortMode = {
+  name: 'modified-desc',
+  label: ui('Date modified (newest)'),
+  facts: modified,
+  compare: (one, other) => other.modified - one.modified,
+};
+
+/** In the order in which they are offered. */
+export const sortModes: readonly SortMode[] = [
+  NEWEST_FIRST,
+  {
+    name: 'modified-asc',
+    label: ui('Date modified (oldest)'),
+    facts: modified,
+    compare: (one, other) => one.modified - other.modified,
+  },
+  { name: 'name-asc', label: ui('Name A–Z'), facts: name, compare: byName },
+  { name: 'name-desc', label: ui('Name Z–A'), facts: name, compare: (one, other) => byName(other, one) },
+  {
+    name: 'type',
+    label: ui('File type'),
+    facts: ({ type, name }) => `${type}/${name}`,
+    compare: (one, other) => typeOrder.compare(one.asset.type, other.asset.type) || byName(one, other),
+  },
+];
+
+/** An unknown name counts as the newest first. */
+export function sortModeNamed(name: string): SortMode {
+  return sortModes.find((mode) => mode.name === name) ?? NEWEST_FIRST;
+}
+
+/**
+ * Sorts the page's assets; equal ones keep their order. A long list is sorted once, not for every typed
+ * letter: again only when the mode, the list or a fact that counts has changed.
+ */
+export function createAssetSorter(): (assets: readonly AssetRecord[], modeName: string) => readonly AssetRecord[] {
+  let mode = NEWEST_FIRST;
+  /** In the order of the list. */
+  let entries: Entry[] = [];
+  let sorted: Entry[] = [];
+  let answer: readonly AssetRecord[] = [];
+
+  const isKnown = (asset: AssetRecord | undefined, { asset: known, facts }: Entry) =>
+    asset === known && mode.facts(asset) === facts;
+
+  return (assets, modeName) => {
+    const wanted = sortModeNamed(modeName);
+    const hasGrown = mode === wanted && entries.every((entry, index) => isKnown(assets[index], entry));
+    if (hasGrown && entries.length === assets.length) return answer;
+    mode = wanted;
+    // A scan adds to the end: sorting goes quickly over what is sorted already.
+    const added = assets.slice(hasGrown ? entries.length : 0).map((asset) => entryOf(asset, wanted));
+    entries = hasGrown ? [...entries, ...added] : added;
+    sorted = (hasGrown ? [...sorted, ...added] : [...added]).sort(wanted.compare);
+    answer = sorted.map(({ asset }) => asset);
+    return answer;
+  };
+}
+
+function entryOf(asset: AssetRecord, mode: SortMode): Entry {
+  return { asset, facts: mode.facts(asset), modified: Date.parse(asset.modified) || 0 };
+}

@@ -1,0 +1,72 @@
+import type { AssetRecord, DeliveryStatus } from '../../../../shared/records/asset.ts';
+import type { WorkspaceContext } from '../../../runtime/context.ts';
+import type { GalleryDependencies } from '../dependencies.ts';
+import { assetFilters } from './asset-filters.ts';
+import { createAssetSorter } from './sorted-assets.ts';
+
+type Test = (asset: AssetRecord) => boolean;
+
+/** Answers the assets that pass search and filters, sorted, in a new list. */
+export function createVisibleAssets(
+  { extensions, state }: Pick<WorkspaceContext, 'extensions' | 'state'>,
+  deps: GalleryDependencies,
+): () => AssetRecord[] {
+  const { workspace } = state;
+  const sort = createAssetSorter();
+
+  /** The cheap tests first; a filter that lets everything pass is no test. */
+  function tests(): Test[] {
+    const query = searchable(deps.$<HTMLInputElement>('#search')?.value.trim() ?? '');
+    const { filterKinds, filterTypes, filterColorGroups } = workspace;
+    const list: (Test | false)[] = [
+      ({ isVideo }) => filterKinds.has(isVideo ? 'video' : 'image'),
+      filterTypes !== null && (({ type }) => filterTypes.has(type)),
+      filterColorGroups !== null && colorGroupTest(filterColorGroups),
+      query !== '' && (({ name, type }) => searchable(`${name} ${type}`).includes(query)),
+      deliveryTest(),
+    ];
+    return list.filter((test) => test !== false);
+  }
+
+  /** An asset whose group was deleted counts as one without a group. */
+  function colorGroupTest(wanted: ReadonlySet<string>): Test {
+    const known = new Set(extensions.getAssetColorGroups?.().map(({ id }) => id));
+    return ({ metadata }) => {
+      const id = metadata?.colorGroupId ?? '';
+      return wanted.has(known.has(id) ? id : '');
+    };
+  }
+
+  function deliveryTest(): Test | false {
+    const { filterAgencies, filterMetadata } = workspace;
+    const isEveryAgency = assetFilters.agency.isFull(workspace, deps);
+    const isEveryStatus = assetFilters.status.isFull(workspace, deps);
+    if (isEveryAgency && isEveryStatus) return false;
+    const chosen = deps.agencyNames.filter((agency) => filterAgencies.has(agency));
+    return (asset) => {
+      const candidates = chosen.filter((agency) => deps.isAgencyIncluded(agency, asset));
+      // Statuses are costly: the first one that decides is enough.
+      const isAnywhere = (isWanted: (status: DeliveryStatus) => boolean) =>
+        candidates.some((agency) => isWanted(deps.agencyDeliveryStatus(asset, agency)));
+      if (!isEveryAgency && !isAnywhere((status) => status !== 'Not eligible')) return false;
+      if (isEveryStatus) return true;
+      // Before any agency is switched on, the asset's own state has to do.
+      if (candidates.length === 0) return filterMetadata.has(OVERALL[deps.getAssetStatus(asset)]);
+      return isAnywhere((status) => filterMetadata.has(status));
+    };
+  }
+
+  return () => {
+    const passes = tests();
+    return sort(state.assets.items, workspace.sortMode).filter((asset) => passes.every((test) => test(asset)));
+  };
+}
+
+/** Macs write the accents in file names as signs of their own. */
+const searchable = (text: string): string => text.normalize().toLowerCase();
+
+const OVERALL: Record<ReturnType<GalleryDependencies['getAssetStatus']>, DeliveryStatus> = {
+  'cannot-upload': 'Not eligible',
+  'ready-to-upload': 'To upload',
+  'needs-metadata': 'Metadata',
+};

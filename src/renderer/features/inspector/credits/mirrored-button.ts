@@ -1,0 +1,19 @@
+import { element } from '../../../runtime/elements.ts';
+
+/** A second button that always looks like the first and presses it. */
+export function mirrorButton(original: HTMLButtonElement, className: string): HTMLButtonElement {
+  const copy = element('button', { type: 'button', className, onclick: () => original.click() });
+  const follow = () => {
+    copy.textContent = original.textContent;
+    copy.disabled = original.disabled;
+    copy.setAttribute('aria-busy', original.getAttribute('aria-busy') ?? 'false');
+  };
+  new MutationObserver(follow).observe(original, {
+    attributeFilter: ['disabled', 'aria-busy'],
+    childList: true,
+    characterData: true,
+    subtree: true,
+  });
+  follow();
+  return copy;
+}

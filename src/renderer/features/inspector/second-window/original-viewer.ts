@@ -1,0 +1,24 @@
+import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { element } from '../../../runtime/elements.ts';
+import type { GalleryController } from '../../gallery/types.ts';
+import { leaveFilm } from '../../gallery/viewer/viewer-dialog.ts';
+
+/** The dialog in which the gallery shows one asset at full size. Closing it releases the file. */
+export function createOriginalViewer(
+  { state }: Pick<WorkspaceContext, 'state'>,
+  deps: Pick<GalleryController, 'exitActiveFullscreen'>,
+): HTMLDialogElement {
+  const dialog = element('dialog', { className: 'original-viewer' });
+  dialog.addEventListener('click', ({ target }) => {
+    if (target === dialog) dialog.close();
+  });
+  dialog.addEventListener('close', () => {
+    state.inspector.originalImageFitObserver?.disconnect();
+    state.inspector.originalImageFitObserver = null;
+    if (dialog.contains(document.fullscreenElement)) deps.exitActiveFullscreen();
+    leaveFilm(dialog);
+    dialog.replaceChildren();
+  });
+  document.body.append(dialog);
+  return dialog;
+}

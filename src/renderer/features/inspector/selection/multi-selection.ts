@@ -1,0 +1,143 @@
+import type { AssetRecord, DeliveryStatus } from '../../../../shared/records/asset.ts';
+import { coalesced } from '../../../runtime/coalesced.ts';
+import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
+import { changedNotice } from '../../../runtime/toasts.ts';
+import { selectedAssets } from '../../../state/selected-assets.ts';
+import { type FormControl, isBeingTyped } from '../../metadata/form/form-controls.ts';
+import type { ChangedAssets, MetadataChange } from '../../metadata/types.ts';
+import { fieldChange, settingChange } from './control-changes.ts';
+import { showCopyAvailability } from './copy-availability.ts';
+import { createMixedMarks, isErasedAgain, MULTIPLE_VALUES } from './mixed-marks.ts';
+import { createStatusChanges } from './selection-statuses.ts';
+import { showSelection } from './selection-summary.ts';
+import { createSharedKeywords } from './shared-keywords.ts';
+
+const CONTROLS = 'input, textarea, select';
+
+/** With two or more assets selected, the inspector shows what they share, and each change is made to all of them. */
+export function initialize(context: WorkspaceContext): void {
+  const inspector = document.querySelector<HTMLElement>('.inspector');
+  if (!inspector) return;
+  const { actions, bindings, extensions, state } = context;
+  const marks = createMixedMarks();
+  const keywords = createSharedKeywords(context, changeShown);
+  const changeStatus = createStatusChanges(context);
+  /** The assets that the controls belong to, when they are several: the selection may have moved on. */
+  let shown: AssetKey[] = [];
+  /** What the user has changed for them and not left yet. */
+  const edited = new Set<EventTarget>();
+
+  let latestChange = 0;
+
+  const isForMany = () => shown.length > 1;
+
+  /** Once the current event has been handled completely. */
+  const refreshSoon = coalesced(() => {
+    actions.renderAgencies();
+    actions.renderGrid();
+    actions.renderInspector();
+  });
+
+  function changeShown(change: MetadataChange): void {
+    latestChange += 1;
+    const number = latestChange;
+    const changing = bindings.changeAssets(shown, change);
+    refreshSoon();
+    void changing.then((changed) => {
+      // Assets whose details had to be read first have changed only now.
+      refreshSoon();
+      // One that took longer than a later one must not be undone in its place.
+      if (number === latestChange) offerUndo(changed);
+    });
+  }
+
+  /** Every asset may have had words of its own, which nobody could write again. */
+  function offerUndo({ keys, undo }: ChangedAssets): void {
+    if (keys.length === 0) return;
+    bindings.showUndoToast(changedNotice(keys.length), async () => {
+      const undoing = undo();
+      refreshSoon();
+      await undoing;
+      refreshSoon();
+    });
+  }
+
+  /** What was typed for other assets than those to be shown goes to them first. */
+  function commitTyped(): void {
+    const control = inspector?.querySelector<FormControl>(`:is(${CONTROLS}):focus`);
+    if (control && isBeingTyped(control) && !isErasedAgain(control)) takeControl(control);
+    keywords.commitTyped();
+  }
+
+  /** Answers whether the change is this editor's business. */
+  function takeControl(control: FormControl): boolean {
+    const change = fieldChange(control) ?? settingChange(control);
+    const isStatus = control.matches('#agency-list select[data-agency]');
+    if (!change && !isStatus) return false;
+    delete control.dataset.navDirty;
+    // A field that the page has filled anew may still report the change that was typed there before.
+    if (!edited.delete(control) || control.value === MULTIPLE_VALUES) return true;
+    if (change) changeShown(change);
+    else void takeStatus(control);
+    return true;
+  }
+
+  async function takeStatus({ dataset, value }: FormControl): Promise<void> {
+    const agency = bindings.agencyNames[Number(dataset.agency)];
+    if (agency === undefined) return;
+    await changeStatus(shown, agency, value as DeliveryStatus);
+    refreshSoon();
+  }
+
+  function render(renderActive: () => void): void {
+    const assets = selectedAssets(state);
+    if (!isSameChoice(shown, assets)) {
+      if (isForMany()) commitTyped();
+      edited.clear();
+    }
+    shown = assets.length > 1 ? assets.map(assetKey) : [];
+    marks.clear();
+    renderActive();
+    showCopyAvailability(inspector as HTMLElement, assets);
+    if (assets.length < 2) return;
+    showSelection(context, marks, assets);
+    keywords.show(assets);
+    extensions.updateMetadataCharacterCounts?.();
+  }
+
+  actions.extend('renderInspector', (previous) => () => render(previous));
+
+  inspector.addEventListener('input', ({ target }) => target && edited.add(target), true);
+  inspector.addEventListener(
+    'change',
+    (event) => {
+      const control = event.target;
+      if (
+        isForMany() &&
+        control instanceof Element &&
+        control.matches(CONTROLS) &&
+        takeControl(control as FormControl)
+      ) {
+        event.stopImmediatePropagation();
+      }
+    },
+    true,
+  );
+  // Leaving a field saves the whole form into one asset: not what a selection's form is for.
+  inspector.addEventListener(
+    'focusout',
+    (event) => {
+      if (!isForMany() || !(event.target instanceof HTMLElement) || !event.target.matches(CONTROLS)) return;
+      event.stopImmediatePropagation();
+      delete event.target.dataset.navDirty;
+    },
+    true,
+  );
+  actions.renderInspector();
+}
+
+function isSameChoice(keys: readonly AssetKey[], assets: readonly AssetRecord[]): boolean {
+  const chosen = new Set(keys);
+  return chosen.size === assets.length && assets.every((asset) => chosen.has(assetKey(asset)));
+}

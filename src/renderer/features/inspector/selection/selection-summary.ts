@@ -1,0 +1,112 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
+import { ui } from '../../../../shared/ui.ts';
+import { isVectorIllustrationAsset } from '../../../runtime/asset-facts.ts';
+import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { formatShortDate } from '../../../runtime/display-dates.ts';
+import { controlById } from '../../metadata/form/form-controls.ts';
+import { FORM_FIELDS } from '../../metadata/form/form-fields.ts';
+import { nameElement, technicalLine } from '../asset-heading.ts';
+import { assetSettingControls, globalSettings, settingOf } from '../credits/ai-settings-form.ts';
+import { captureDay, TECHNICAL_DETAILS } from '../technical-card.ts';
+import type { MixedMarks } from './mixed-marks.ts';
+import { isUniform } from './shared-values.ts';
+
+type Read = (asset: AssetRecord) => string;
+
+const UNKNOWN = '—';
+
+/** The rows that agencies' technical requirements add to the card, by `data-requirement-field`. */
+const REQUIREMENT_ROWS: Readonly<Record<string, Read>> = {
+  pixelDimensions: whenSized((width, height) => ui`${width} × ${height} px`),
+  resolution: whenSized((width, height) => ui`${((width * height) / 1_000_000).toFixed(2)} MP`),
+  orientation: whenSized(orientation),
+  duration: ({ technical }) => (technical?.duration ? ui`${technical.duration.toFixed(1)} seconds` : UNKNOWN),
+  frameRate: ({ technical }) => (technical?.frameRate ? ui`${technical.frameRate} fps` : UNKNOWN),
+  codec: ({ technical }) => technical?.codec || UNKNOWN,
+};
+
+/** Shows what the selected assets have in common, over the rendering of the active one. */
+export function showSelection(
+  { bindings }: Pick<WorkspaceContext, 'bindings'>,
+  marks: MixedMarks,
+  assets: readonly AssetRecord[],
+): void {
+  const [first] = assets;
+  if (!first) return;
+  const showShared = (host: HTMLElement | null, read: Read) =>
+    marks.text(host, isUniform(assets, read) ? read(first) : null);
+
+  showHeading(marks, assets.length);
+  showShared(document.getElementById('preview-type'), (asset) => (asset.isVideo ? ui('VIDEO') : asset.type));
+  showShared(document.getElementById('technical-line'), technicalLine);
+  showFields(marks, assets);
+  for (const [id, read] of Object.entries(TECHNICAL_DETAILS)) {
+    showShared(document.getElementById(id), id === 'detail-captured' ? captured : read);
+  }
+  for (const row of document.querySelectorAll<HTMLElement>('.technical-card [data-requirement-field]')) {
+    const read = REQUIREMENT_ROWS[row.dataset.requirementField ?? ''];
+    if (read) showShared(row.querySelector('b'), read);
+  }
+  showAiSettings(marks, assets);
+  showDelivery(bindings, marks, assets);
+}
+
+function showHeading(marks: MixedMarks, count: number): void {
+  const name = nameElement();
+  marks.text(name, ui`${count} assets selected`);
+  // There is no one file to rename or to complain of.
+  if (name) Object.assign(name, { translate: true, ondblclick: null });
+  name?.classList.remove('filename-invalid');
+  for (const id of ['filename-status', 'upload-date-line']) document.getElementById(id)?.setAttribute('hidden', '');
+}
+
+function showFields(marks: MixedMarks, assets: readonly AssetRecord[]): void {
+  for (const { id, name, shown } of FORM_FIELDS) {
+    const control = controlById(id);
+    const read = control?.type === 'checkbox' ? shown : ({ metadata }: AssetRecord) => metadata?.[name];
+    if (control && !isUniform(assets, read)) marks.control(control);
+  }
+  const illustration = controlById('illustration-input');
+  if (illustration) illustration.disabled = assets.every(isVectorIllustrationAsset);
+}
+
+function showAiSettings(marks: MixedMarks, assets: readonly AssetRecord[]): void {
+  const followsGlobal = controlById('ai-use-global');
+  if (followsGlobal && !isUniform(assets, ({ metadata }) => Boolean(metadata?.aiSettings)))
+    marks.control(followsGlobal);
+  const settings = globalSettings();
+  const inForce = (key: string) => (asset: AssetRecord) =>
+    (asset.metadata?.aiSettings ?? settings)[key] ?? settings[key];
+  for (const control of assetSettingControls()) {
+    control.disabled = false;
+    if (!isUniform(assets, inForce(settingOf(control)))) marks.control(control);
+  }
+}
+
+function showDelivery(bindings: WorkspaceContext['bindings'], marks: MixedMarks, assets: readonly AssetRecord[]): void {
+  for (const select of document.querySelectorAll<HTMLSelectElement>('#agency-list select[data-agency]')) {
+    const agency = bindings.agencyNames[Number(select.dataset.agency)];
+    if (agency && !isUniform(assets, (asset) => bindings.agencyDeliveryStatus(asset, agency))) marks.control(select);
+  }
+  const readiness = document.querySelector<HTMLElement>('.delivery-header .readiness-badge');
+  if (!readiness || isUniform(assets, isMetadataReady)) return;
+  readiness.replaceChildren();
+  marks.pill(readiness);
+}
+
+function captured(asset: AssetRecord): string {
+  return captureDay(asset) || formatShortDate(asset.modified) || UNKNOWN;
+}
+
+function whenSized(text: (width: number, height: number) => string): Read {
+  return ({ technical }) => {
+    const { width, height } = technical ?? {};
+    return width && height ? text(width, height) : UNKNOWN;
+  };
+}
+
+function orientation(width: number, height: number): string {
+  if (width === height) return ui('Square');
+  return width > height ? ui('Horizontal') : ui('Vertical');
+}

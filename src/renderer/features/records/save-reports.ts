@@ -1,0 +1,26 @@
+import { ui } from '../../../shared/ui.ts';
+
+/** Why an asset could not be saved. */
+export interface SaveFailure {
+  name: string;
+  message: string;
+  error: Error;
+}
+
+export function refusedSave(name: string, reason: string | undefined): SaveFailure {
+  const message = ui`Metadata save failed for ${name}: ${reason || ui('Unknown error')}`;
+  return { name, message, error: new Error(message) };
+}
+
+export function brokenSave(name: string, cause: unknown): SaveFailure {
+  const error = cause instanceof Error ? cause : new Error(String(cause));
+  return { name, message: ui`Unable to save metadata for ${name}: ${error.message}`, error };
+}
+
+/** One message, however many files are concerned. */
+export function reportFailures(failures: readonly SaveFailure[], show: (message: string) => void): void {
+  const [first] = failures;
+  if (!first) return;
+  for (const { message } of failures) console.warn(message);
+  show(failures.length === 1 ? first.message : ui`Metadata save failed for ${failures.length} files. ${first.message}`);
+}

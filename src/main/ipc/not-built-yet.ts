@@ -15,6 +15,7 @@ const none = () => [];
 export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiagnostics'> = {
   getUploadQueueItems: none,
   getUploadJobs: none,
+  countUploadJobs: () => 0,
   preflightUploadItem: () => ({ ok: false, fileReadable: false, reason: 'This is not available yet.' }),
   getUploadsPaused: () => false,
   setUploadsPaused: () => false,

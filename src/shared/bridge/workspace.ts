@@ -23,7 +23,18 @@ import type {
 import type { AiGenerationRecord } from '../records/generation.ts';
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
 import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
-import type { CsvFile, ScheduledUpload, UploadFailureDiagnostic, UploadItem, UploadJob } from '../records/upload.ts';
+import type {
+  CsvFile,
+  ListedUploadJob,
+  MovedUpload,
+  PreflightResult,
+  ScheduledUpload,
+  UploadFailureDiagnostic,
+  UploadItem,
+  UploadJobFilter,
+  UploadQueueItem,
+  UploadQueueItemFilter,
+} from '../records/upload.ts';
 import type { InspectorSelection } from '../records/window.ts';
 import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request, subscription } from './method.ts';
 
@@ -133,23 +144,28 @@ export const workspaceBridge = {
     onVideoProxyProgress: subscription<(progress: VideoProxyProgress) => void>(),
   },
   uploads: {
-    getUploadQueueItems: request<() => Data[]>(),
-    getUploadJobs: request<() => UploadJob[]>(),
+    getUploadQueueItems: request<(filter?: UploadQueueItemFilter) => UploadQueueItem[]>(),
+    /** Running jobs first, then the waiting, planned and finished ones, each by planned time and age. */
+    getUploadJobs: request<(filter?: UploadJobFilter) => ListedUploadJob[]>(),
+    countUploadJobs: request<(filter?: UploadJobFilter) => number>(),
     getRecentFailedUploadDiagnostics: request<() => UploadFailureDiagnostic[]>(),
-    preflightUploadItem:
-      request<(item: UploadItem) => { ok: boolean; fileReadable: boolean; reason?: string; code?: string }>(),
+    preflightUploadItem: request<(item: UploadItem) => PreflightResult>(),
     getUploadsPaused: request<() => boolean>(),
+    /** Answers the flag now in force; a pause waits a moment for running transfers. */
     setUploadsPaused: request<(paused: boolean) => boolean>(),
-    retryUploadJob: request<(id: number) => unknown>(),
+    retryUploadJob: request<(id: number) => true>(),
+    /** Those of the agencies that nothing is saved for to sign in with. */
     getUnconnectedAgencies: request<(input: { sourcePath: string; agencies: string[] }) => string[]>(),
+    /** All agencies get their job, or none does and the reason is thrown. */
     scheduleUploadJobs:
       request<
         (input: { sourcePath: string; agencies: string[]; scheduledAt?: string; batchId?: string }) => ScheduledUpload[]
       >(),
-    runPlannedUploadsNow: request<(input: { all?: boolean; jobIds?: number[]; jobId?: number }) => Data[]>(),
+    runPlannedUploadsNow: request<(input: { all?: boolean; jobIds?: number[]; jobId?: number }) => MovedUpload[]>(),
     reschedulePlannedUploadBatch:
       request<(input: { jobIds: number[]; scheduledAt: string }) => { count: number; scheduledAt: string }>(),
-    removeUploadQueueItem: request<(input: { id: number } | UploadItem) => UploadItem>(),
+    /** Without an id the entry is an asset that is marked as queued but has no job. */
+    removeUploadQueueItem: request<(input: Partial<MovedUpload>) => UploadItem>(),
     onUploadsUpdated: subscription<() => void>(),
   },
   agencies: {

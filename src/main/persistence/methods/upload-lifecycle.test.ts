@@ -145,7 +145,9 @@ it('takes entries out of the queue, with a job or without', () => {
   expect([job(id), test.statusOf(path, 'Pond5')]).toEqual([null, 'To upload']);
 
   test.setStatus(path, 'Pond5', 'Queued');
-  expect(library.getUploadQueueItems({ queuedWithoutJob: true })).toMatchObject([{ agency: 'Pond5', status: 'Queued' }]);
+  expect(library.getUploadQueueItems({ queuedWithoutJob: true })).toMatchObject([
+    { agency: 'Pond5', status: 'Queued' },
+  ]);
   library.removeUploadQueueItem({ sourcePath: path, agency: 'Pond5' });
   expect(library.getUploadQueueItems({ queuedWithoutJob: true })).toEqual([]);
   expect(() => library.removeUploadQueueItem({ sourcePath: path, agency: 'Pond5' })).toThrow('no longer in the queue');
@@ -187,7 +189,8 @@ it('lists the jobs that are asked for, and none of an agency that is switched of
   const [sent, waiting] = [queue('Pond5'), queue('Shutterstock')];
   claim(sent);
   library.completeUploadJob(sent, 1);
-  const ids = (filter: Parameters<typeof library.getUploadJobs>[0]) => library.getUploadJobs(filter).map(({ id }) => id);
+  const ids = (filter: Parameters<typeof library.getUploadJobs>[0]) =>
+    library.getUploadJobs(filter).map(({ id }) => id);
   const day = { from: '2020-01-01', before: '2020-01-02' };
   expect(ids({})).toEqual([waiting, sent]);
   expect(ids({ stages: ['completed'], finishedOutside: day, newestFirst: true, limit: 5 })).toEqual([sent]);
@@ -195,7 +198,7 @@ it('lists the jobs that are asked for, and none of an agency that is switched of
   expect(library.countUploadJobs({ stages: ['waiting', 'completed'] })).toBe(2);
 
   expect(library.getQueuedUploads()).toMatchObject([{ id: waiting, agency: 'Shutterstock' }]);
-  library.disableAllAgencies();
+  library.saveAgencyInclusion({});
   expect([ids({}), library.getQueuedUploads()]).toEqual([[], []]);
   expect(job(waiting)?.stage).toBe('waiting');
 });

@@ -1,4 +1,6 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as accountPanel from './features/account/account-panel.ts';
+import * as offlineBanner from './features/account/offline-banner.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
@@ -13,6 +15,7 @@ import * as standardPrices from './features/metadata/defaults/standard-prices.ts
 import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
+import * as settingsTabs from './features/settings/settings-tabs.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -42,6 +45,9 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   metadataCopy,
   metadataMenu,
   resize,
+  settingsTabs,
+  accountPanel,
+  offlineBanner,
   standardPrices,
   attribution,
   colorGroups,

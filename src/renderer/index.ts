@@ -3,6 +3,7 @@ import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
+import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as credits from './features/inspector/credits/credits.ts';
@@ -36,6 +37,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  fileActions,
   prices,
   technicalRefresh,
   displayTexts,

@@ -1,6 +1,7 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
+import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
 import * as fileActions from './features/file-actions/file-actions.ts';
@@ -39,6 +40,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   workspace,
   fileActions,
   prices,
+  technicalRequirements,
   technicalRefresh,
   displayTexts,
   persistence,

@@ -2,6 +2,7 @@ import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
+import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as credits from './features/inspector/credits/credits.ts';
@@ -46,6 +47,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   metadataMenu,
   resize,
   settingsTabs,
+  csvImportSettings,
   accountPanel,
   offlineBanner,
   standardPrices,

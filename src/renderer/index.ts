@@ -1,8 +1,10 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
+import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
+import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as credits from './features/inspector/credits/credits.ts';
@@ -36,7 +38,9 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  fileActions,
   prices,
+  technicalRequirements,
   technicalRefresh,
   displayTexts,
   persistence,

@@ -5,11 +5,14 @@ import { element, setText } from '../../runtime/elements.ts';
 export interface StatusLine {
   node: HTMLElement;
   say(text: string, kind?: 'error' | 'success'): void;
+  /** The text stays until there is news. */
+  clearError(): void;
 }
 
 /** Where a card tells what became of its last action. */
-export function createStatusLine(): StatusLine {
-  const node = element('span', { className: 'setting-status', role: 'status', 'aria-live': 'polite' });
+export function createStatusLine(
+  node: HTMLElement = element('span', { className: 'setting-status', role: 'status', 'aria-live': 'polite' }),
+): StatusLine {
   return {
     node,
     say(text, kind) {
@@ -17,6 +20,7 @@ export function createStatusLine(): StatusLine {
       node.classList.toggle('error', kind === 'error');
       node.classList.toggle('success', kind === 'success');
     },
+    clearError: () => node.classList.remove('error'),
   };
 }
 

@@ -1,5 +1,18 @@
 import type { AccountStatus } from '../records/account.ts';
-import type { AgencyInclusion, ConnectionResult, CustomAgency } from '../records/agency.ts';
+import type {
+  AgencyConnectionResults,
+  AgencyInclusion,
+  BrowserSessionStatus,
+  ConnectionCheck,
+  ConnectionTest,
+  CredentialStatus,
+  CustomAgencyEntry,
+  CustomAgencyLogin,
+  ServerAddress,
+  ServerLogin,
+  WebLogin,
+  WebLoginTest,
+} from '../records/agency.ts';
 import type {
   AssetMetadata,
   AssetRecord,
@@ -30,7 +43,8 @@ import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request,
 /** Plain data whose shape belongs to a subsystem that is not built yet. */
 type Data = Record<string, unknown>;
 type Saved = { ok: boolean; filePath?: string; zipped?: boolean; canceled?: boolean; error?: string };
-type Credentials = Record<string, string>;
+type SavedLogin = { ok: true; username: string };
+type SavedAgency = { ok: true; name: string };
 
 /** Everything the workspace page and the detached inspector can ask of the main process. */
 export const workspaceBridge = {
@@ -152,38 +166,41 @@ export const workspaceBridge = {
     removeUploadQueueItem: request<(input: { id: number } | UploadItem) => UploadItem>(),
     onUploadsUpdated: subscription<() => void>(),
   },
+  /** A failed test or sign-in is an answer; a refused save or removal rejects with the text to show. */
   agencies: {
-    checkSavedAgencyConnection: request<(agency: string) => ConnectionResult>(),
-    getAgencyConnectionResults: request<() => Record<string, ConnectionResult>>(),
-    getCustomAgencies: request<() => CustomAgency[]>(),
-    testCustomAgency: request<(connection: Data) => ConnectionResult>(),
-    saveCustomAgency: request<(connection: Data) => ConnectionResult>(),
-    removeCustomAgencyCredentials: request<(name: string) => ConnectionResult>(),
-    getShutterstockCredentialsStatus: request<() => Data>(),
-    testShutterstockCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    saveShutterstockCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearShutterstockCredentials: request<() => ConnectionResult>(),
-    getAdobeCredentialsStatus: request<() => Data>(),
-    testAdobeCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    saveAdobeCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearAdobeCredentials: request<() => ConnectionResult>(),
-    getAdobeBrowserSessionStatus: request<() => Data>(),
-    checkAdobeBrowserSession: request<() => ConnectionResult>(),
-    loginAdobeBrowser: request<() => ConnectionResult>(),
-    clearAdobeBrowserSession: request<() => ConnectionResult>(),
-    getAmazingAerialBrowserSessionStatus: request<() => Data>(),
-    checkAmazingAerialBrowserSession: request<() => ConnectionResult>(),
-    loginAmazingAerialBrowser: request<() => ConnectionResult>(),
-    clearAmazingAerialBrowserSession: request<() => ConnectionResult>(),
-    getPond5CredentialsStatus: request<() => Data>(),
-    testPond5Credentials: request<(credentials: Credentials) => ConnectionResult>(),
-    savePond5Credentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearPond5Credentials: request<() => ConnectionResult>(),
-    getGettyCredentialsStatus: request<() => Data>(),
-    testGettyCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    saveGettyCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearGettyCredentials: request<() => ConnectionResult>(),
-    onAgencyConnectionStatus: subscription<(status: { agency: string; result: ConnectionResult }) => void>(),
+    /** The agencies' own servers: where their logins start from. An empty host is not known. */
+    getAgencyServers: request<() => Record<string, ServerAddress>>(),
+    checkSavedAgencyConnection: request<(agency: string) => ConnectionCheck>(),
+    getAgencyConnectionResults: request<() => AgencyConnectionResults>(),
+    getCustomAgencies: request<() => CustomAgencyEntry[]>(),
+    testCustomAgency: request<(login: CustomAgencyLogin) => ConnectionTest>(),
+    saveCustomAgency: request<(login: CustomAgencyLogin) => SavedAgency>(),
+    removeCustomAgencyCredentials: request<(name: string) => SavedAgency>(),
+    getShutterstockCredentialsStatus: request<() => CredentialStatus>(),
+    testShutterstockCredentials: request<(login: ServerLogin) => ConnectionTest>(),
+    saveShutterstockCredentials: request<(login: ServerLogin) => SavedLogin>(),
+    clearShutterstockCredentials: request<() => { ok: true }>(),
+    getAdobeCredentialsStatus: request<() => CredentialStatus>(),
+    testAdobeCredentials: request<(login: ServerLogin) => ConnectionTest>(),
+    saveAdobeCredentials: request<(login: ServerLogin) => SavedLogin>(),
+    clearAdobeCredentials: request<() => { ok: true }>(),
+    getPond5CredentialsStatus: request<() => CredentialStatus>(),
+    testPond5Credentials: request<(login: ServerLogin) => ConnectionTest>(),
+    savePond5Credentials: request<(login: ServerLogin) => SavedLogin>(),
+    clearPond5Credentials: request<() => { ok: true }>(),
+    getGettyCredentialsStatus: request<() => CredentialStatus>(),
+    testGettyCredentials: request<(login: WebLogin) => WebLoginTest>(),
+    saveGettyCredentials: request<(login: WebLogin) => SavedLogin>(),
+    clearGettyCredentials: request<() => { ok: true }>(),
+    getAdobeBrowserSessionStatus: request<() => BrowserSessionStatus>(),
+    checkAdobeBrowserSession: request<() => BrowserSessionStatus>(),
+    loginAdobeBrowser: request<() => ConnectionTest>(),
+    clearAdobeBrowserSession: request<() => { ok: true }>(),
+    getAmazingAerialBrowserSessionStatus: request<() => BrowserSessionStatus>(),
+    checkAmazingAerialBrowserSession: request<() => BrowserSessionStatus>(),
+    loginAmazingAerialBrowser: request<() => ConnectionTest>(),
+    clearAmazingAerialBrowserSession: request<() => { ok: true }>(),
+    onAgencyConnectionStatus: subscription<(status: { agency: string; result: ConnectionCheck }) => void>(),
   },
   keywords: {
     getKeywordAnalytics: request<(terms: string[]) => Record<string, Data>>(),

@@ -16,6 +16,7 @@ const none = () => [];
 export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiagnostics'> = {
   getUploadQueueItems: none,
   getUploadJobs: none,
+  countUploadJobs: () => 0,
   preflightUploadItem: () => ({ ok: false, fileReadable: false, reason: 'This is not available yet.' }),
   getUploadsPaused: () => false,
   setUploadsPaused: () => false,
@@ -59,17 +60,6 @@ export const agencies: WorkspaceGroup<'agencies'> = {
   checkAmazingAerialBrowserSession: noSession,
   loginAmazingAerialBrowser: noConnection,
   clearAmazingAerialBrowserSession: notBuilt,
-};
-
-export const keywords: WorkspaceGroup<'keywords'> = {
-  getKeywordAnalytics: () => ({}),
-  getKeywordCompletions: none,
-  getKeywordSuggestions: notBuilt,
-  getGettyKeywordLibraryStatus: () => ({ available: false }),
-  getGettyKeywordCompletions: none,
-  validateGettyKeywords: notBuilt,
-  getKeywordEmbeddingCacheStatus: () => ({ phase: 'unavailable' }),
-  rebuildKeywordEmbeddingCache: () => ({ phase: 'unavailable' }),
 };
 
 export const generation: WorkspaceGroup<'generation'> = {

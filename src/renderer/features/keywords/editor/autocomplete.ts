@@ -37,8 +37,8 @@ export function initialize({ api }: Pick<WorkspaceContext, 'api'>): void {
     if (target instanceof HTMLInputElement) void complete(target);
   });
   // What is entered, by whatever key, is complete.
-  host.addEventListener('keydown', ({ key }) => {
-    if (key !== 'Enter' && key !== ',' && key !== 'Escape') return;
+  host.addEventListener('keydown', ({ key, isComposing }) => {
+    if (isComposing || (key !== 'Enter' && key !== ',' && key !== 'Escape')) return;
     latest += 1;
     list.close();
   });

@@ -1,5 +1,6 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
+import * as agencySettings from './features/agencies/settings/agency-settings.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
@@ -37,6 +38,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRequirements,
   technicalRefresh,
   displayTexts,
+  agencySettings,
   persistence,
   credits,
   characterCounts,

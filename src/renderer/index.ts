@@ -1,4 +1,5 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as mediaRequirements from './features/agencies/requirements/media-requirements.ts';
 import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
 import * as agencySettings from './features/agencies/settings/agency-settings.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
@@ -34,6 +35,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  mediaRequirements,
   prices,
   technicalRequirements,
   technicalRefresh,

@@ -10,7 +10,8 @@ import { setValue } from './form-controls.ts';
 /** Offers the categories for this kind of asset, and brings stored ones that nobody could choose in order. */
 export function refreshCategories({ bindings }: Pick<WorkspaceContext, 'bindings'>, asset: AssetRecord): void {
   const isKnown = asset.detailsLoaded !== false && !asset.unavailable;
-  if (isKnown && repairedCategories(asset)) void bindings.changeAssets([assetKey(asset)], repairedCategories, true);
+  if (isKnown && repairedCategories(asset))
+    void bindings.changeAssets([assetKey(asset)], repairedCategories, { isDefault: true });
   offerCategories(
     asset.isVideo,
     CATEGORY_FIELDS.map(({ name }) => textOf(asset.metadata?.[name])),

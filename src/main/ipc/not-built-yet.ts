@@ -75,7 +75,7 @@ export const generation: WorkspaceGroup<'generation'> = {
   reportAiGenerationTiming: () => ({ ok: true }),
   generateAiMetadata: notBuilt,
   getAiGenerationPricing: nothing,
-  getAiGenerationHistory: none,
+  getAiGenerationHistory: () => ({ newest: [], count: 0, credits: 0 }),
 };
 
 export const exports: WorkspaceGroup<'exports'> = {

@@ -20,7 +20,14 @@ import type {
   ScanCount,
   ScanProgress,
 } from '../records/folder.ts';
-import type { AiGenerationRecord } from '../records/generation.ts';
+import type {
+  AiGenerationHistory,
+  AiSettings,
+  BatchTimingReport,
+  GenerationResult,
+  GenerationStatusEvent,
+  GenerationTimingReport,
+} from '../records/generation.ts';
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
 import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
 import type { CsvFile, ScheduledUpload, UploadFailureDiagnostic, UploadItem, UploadJob } from '../records/upload.ts';
@@ -197,13 +204,18 @@ export const workspaceBridge = {
     onKeywordEmbeddingCacheProgress: subscription<(status: { phase: string } & Data) => void>(),
   },
   generation: {
-    reportAiBatchTiming: request<(report: Data) => unknown>(),
-    reportAiGenerationTiming: request<(jobId: string, timings: Data) => { ok: true }>(),
-    /** The server makes the prompt itself: none is ever sent. */
-    generateAiMetadata: request<(asset: AssetRecord, settings?: Data, batchId?: string) => Data>(),
-    getAiGenerationPricing: request<() => Data | null>(),
-    getAiGenerationHistory: request<() => AiGenerationRecord[]>(),
-    onAiGenerationStatus: subscription<(status: { assetPath: string; state: string }) => void>(),
+    reportAiBatchTiming: request<(report: BatchTimingReport) => unknown>(),
+    reportAiGenerationTiming: request<(jobId: string, timings: GenerationTimingReport) => { ok: true }>(),
+    /**
+     * The server makes the prompt itself: none is ever sent. Requests of one click share a batch. A refusal
+     * carries the fields of `GenerationFailure`.
+     */
+    generateAiMetadata:
+      request<(asset: AssetRecord, settings?: Partial<AiSettings>, batchId?: string) => GenerationResult>(),
+    /** As the server sent them: to be checked. */
+    getAiGenerationPricing: request<() => unknown>(),
+    getAiGenerationHistory: request<() => AiGenerationHistory>(),
+    onAiGenerationStatus: subscription<(status: GenerationStatusEvent) => void>(),
   },
   exports: {
     exportPreviousUploadCSVs: request<(files: CsvFile[]) => Saved & { agencyCount?: number }>(),

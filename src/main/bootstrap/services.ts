@@ -10,6 +10,7 @@ import { createDictionaryStore } from '../dictionaries/dictionary-store.ts';
 import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createAccountService } from '../features/account/account-service.ts';
 import { createAccountWindows } from '../features/account/account-windows.ts';
+import { createGenerationService } from '../features/generation/generation-service.ts';
 import { createPreferences } from '../features/settings/preferences.ts';
 import { createSettingsHandlers } from '../features/settings/settings-handlers.ts';
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
@@ -26,9 +27,9 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
-import { createHeartbeat } from './heartbeat.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
+import { createServerRoutine } from './server-routine.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -55,9 +56,14 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     onChange: (state) => {
       accountWindows.changed(state);
       heartbeat.accountChanged(state);
+      prices.accountChanged(state);
     },
   });
-  const heartbeat = createHeartbeat(account);
+  const heartbeat = createServerRoutine({
+    ...account,
+    ask: () => account.generationRequest('heartbeat'),
+    warning: '[Ferlane usage] Heartbeat unavailable:',
+  });
   installConsoleRedaction();
   const diagnostics = createUploadDiagnostics({
     getStore: () =>
@@ -76,6 +82,25 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getLanguage,
     translate: translateDialog,
     isShuttingDown,
+  });
+  const generation = createGenerationService({
+    userData,
+    messages,
+    getDatabase,
+    request: account.generationRequest,
+    getAccountId: () => {
+      const id = account.status().account?.account_id;
+      return id === undefined ? null : String(id);
+    },
+    getCachedMediaPreview: media.previews.getCachedMediaPreview,
+    locateFfmpeg: media.locateFfmpeg,
+    fileAt: media.assets.fileAt,
+    holdFile: media.assets.runOn,
+  });
+  const prices = createServerRoutine({
+    ...account,
+    ask: generation.refreshPrices,
+    warning: '[AI pricing] Could not refresh prices:',
   });
   const silentCopies = createSilentCopies({
     folder: join(userData, 'silent-upload-copies'),
@@ -127,8 +152,9 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     {
       ...notBuiltYet,
       ...media.handlers,
-      application: createQuitHandlers({ app, dialogs, isBusy: () => false, translate: translateDialog }),
+      application: createQuitHandlers({ app, dialogs, isBusy: generation.isGenerating, translate: translateDialog }),
       windows: workspace.handlers,
+      generation: generation.handlers,
       settings: createSettingsHandlers({
         messages,
         getDatabase,
@@ -165,6 +191,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     media,
     silentCopies,
     heartbeat,
+    prices,
     uploadLog: diagnostics.uploadLog,
   };
 }

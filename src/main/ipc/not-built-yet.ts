@@ -70,14 +70,6 @@ export const keywords: WorkspaceGroup<'keywords'> = {
   rebuildKeywordEmbeddingCache: () => ({ phase: 'unavailable' }),
 };
 
-export const generation: WorkspaceGroup<'generation'> = {
-  reportAiBatchTiming: nothing,
-  reportAiGenerationTiming: () => ({ ok: true }),
-  generateAiMetadata: notBuilt,
-  getAiGenerationPricing: nothing,
-  getAiGenerationHistory: () => ({ newest: [], count: 0, credits: 0 }),
-};
-
 export const exports: WorkspaceGroup<'exports'> = {
   exportPreviousUploadCSVs: () => ({ ok: false, error: 'This is not available yet.' }),
   exportMetadataCSVs: () => ({ ok: false, error: 'This is not available yet.' }),

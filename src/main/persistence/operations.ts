@@ -242,7 +242,7 @@ export interface GenerationOperations {
   /** From now on the library remembers where this file is. */
   notePendingGeneration(operationId: string, sourcePath: string): void;
   forgetPendingGeneration(operationId: string): void;
-  /** The paths by operation. */
+  /** The paths by operation; empty when another file has taken the place of one that was gone. */
   getPendingGenerations(): Map<string, string>;
 }
 

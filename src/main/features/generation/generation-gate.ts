@@ -1,5 +1,5 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { errorCode, errorText, isRecord } from '../../../shared/values.ts';
+import { pause } from '../../platform/pause.ts';
 import { ACCOUNT_CHANGED, type GenerationRequest, type GetAccountId } from './types.ts';
 
 const LIMITS_MS = 30_000;
@@ -207,7 +207,7 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
 /** A pause that ends with the failure that has ended it. */
 export async function pauseWithin(milliseconds: number, guard: AdmissionGuard): Promise<void> {
   try {
-    await pause(milliseconds, undefined, { signal: guard.signal });
+    await pause(milliseconds, guard.signal);
   } catch (error) {
     guard.check();
     throw error;

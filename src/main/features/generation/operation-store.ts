@@ -94,9 +94,8 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     // All of them first: files may have taken each other's places.
     for (const { key } of moved) delete state[key];
     for (const { record, path } of moved) {
-      // Whatever lay there before has gone: no file ever takes another one's place.
-      for (const [key] of recordsOf(state, record.account_id, path)) delete state[key];
-      state[keyOf(record.account_id, path)] = { ...record, asset_path: path, asset_id: null };
+      if (path) state[keyOf(record.account_id, path)] = { ...record, asset_path: path, asset_id: null };
+      else isTidy = false;
     }
   }
 

@@ -30,7 +30,9 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
   const moveUnwritten = db.prepare<[to: string, from: string]>(
     'UPDATE OR REPLACE unwritten_files SET source_path = ? WHERE source_path = ?',
   );
-  const forgetGeneration = db.prepare<[path: string]>('DELETE FROM pending_generations WHERE source_path = ?');
+  const loseGeneration = db.prepare<[path: string]>(
+    "UPDATE pending_generations SET source_path = '' WHERE source_path = ?",
+  );
   const previewOf = db
     .prepare<[path: string], string>('SELECT preview_path FROM depositphotos_preview_cache WHERE source_path = ?')
     .pluck();
@@ -62,7 +64,7 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
           if (preview) movePreview.run({ from, to, preview: targets.get(preview) ?? preview });
           const record = store.at(from);
           // The file that was there before has gone.
-          if (record) forgetGeneration.run(to);
+          if (record) loseGeneration.run(to);
           store.followFile({ from, to });
           if (record) move(record, to);
           else if (!store.at(to)) moveCopy(from, to);

@@ -52,8 +52,8 @@ async function sample(ffmpeg: string, path: string, durationSeconds: number, cou
   const folder = await mkdtemp(join(tmpdir(), 'ferlane-frames-'));
   try {
     const stills = Array.from({ length: count }, (_, index) => ({
-      // Each input seeks before it is opened: a long video is never decoded whole.
-      input: ['-ss', ((durationSeconds * (index + 1)) / (count + 1)).toFixed(3), '-i', path],
+      // Each input seeks before it is opened: a long video is never decoded whole. More threads would decode a frame each.
+      input: ['-threads', '1', '-ss', ((durationSeconds * (index + 1)) / (count + 1)).toFixed(3), '-i', path],
       output: outputOf(index, join(folder, `${index}.jpg`)),
       file: join(folder, `${index}.jpg`),
     }));

@@ -1,9 +1,9 @@
 import type { UploadFailureDiagnostic } from '../../../shared/records/upload.ts';
 import { textOf } from '../../../shared/rules/text.ts';
 import { isRecord } from '../../../shared/values.ts';
+import { boundedCount } from '../../platform/bounded-count.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
-import { bound } from '../helpers/bound.ts';
 import { parseJson } from '../helpers/json.ts';
 import type { FailureHistoryOperations } from '../operations.ts';
 
@@ -32,13 +32,13 @@ export function createFailureHistory({ db }: LibraryContext): FailureHistoryOper
     recordUploadFailure: (entry, keep) =>
       inOneCommit(db, () => {
         const { lastInsertRowid } = insertFailure.run(failureRow(entry));
-        forgetFailures.run(bound(keep, 25, 500));
+        forgetFailures.run(boundedCount(keep, 25, 500));
         return Number(lastInsertRowid);
       }),
 
     getUploadFailures: (limit) =>
       readFailures
-        .all(bound(limit, 25, 500))
+        .all(boundedCount(limit, 25, 500))
         .map((payload) => parseJson(payload, null))
         .filter((entry): entry is UploadFailureDiagnostic => isRecord(entry)),
   };

@@ -1,8 +1,8 @@
 import type { AiGenerationRecord } from '../../../shared/records/generation.ts';
 import { textOf } from '../../../shared/rules/text.ts';
+import { boundedCount } from '../../platform/bounded-count.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
-import { bound } from '../helpers/bound.ts';
 import { parseJsonRecord } from '../helpers/json.ts';
 import type { GenerationOperations } from '../operations.ts';
 
@@ -53,7 +53,7 @@ export function createGenerations({ db }: LibraryContext): GenerationOperations 
         noteHistory.run(id, operation);
         return id;
       }),
-    getAiGenerationHistory: (limit) => readNewest.all(bound(limit, 10_000, 100_000)).map(generationOf),
+    getAiGenerationHistory: (limit) => readNewest.all(boundedCount(limit, 10_000, 100_000)).map(generationOf),
     getAiGenerationTotals: () => readTotals.get() ?? { count: 0, credits: 0 },
     notePendingGeneration: (operation, path) => void notePending.run(operation, path),
     forgetPendingGeneration: (operation) => void forgetPending.run(operation),

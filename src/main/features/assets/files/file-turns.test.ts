@@ -15,7 +15,6 @@ test('work on a file keeps its order through a move, and no other move comes mea
     });
   const move = (to: string, afterwards = async () => {}) =>
     turns.run(
-      [file],
       () => [file.path, to],
       async () => {
         order.push(`move to ${to}`);

@@ -25,7 +25,7 @@ export function createMoves({ getDatabase, turns, journal, preserveMovedPreviews
         const folder = resolve(destination);
         const current = () => files.map(({ path }) => path);
         const places = () => current().flatMap((path) => [path, join(folder, basename(path))]);
-        return turns.run(files, places, () => moveInto(folder, current()));
+        return turns.run(places, () => moveInto(folder, current()));
       }),
   };
 

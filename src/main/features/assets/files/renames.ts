@@ -10,7 +10,7 @@ import { exists } from '../../../platform/exists.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { rememberListings } from '../folder-listing.ts';
 import { checkTargets, isPlainName, nameWithExtension, patternName, type TargetRules } from './file-names.ts';
-import type { FileTurns, TrackedFile } from './file-turns.ts';
+import type { FileTurns } from './file-turns.ts';
 import { renameFailure, renameFilesAtomically, undoRenames } from './move-files.ts';
 import type { MoveJournal } from './move-journal.ts';
 import { answerRefusals, Refusal } from './refusal.ts';
@@ -42,7 +42,6 @@ export function createRenames({ getDatabase, turns, journal, preserveMovedPrevie
         }
         const file = turns.fileAt(path);
         return inTurn(
-          [file],
           () => [newName(file.path, nameWithExtension(name, file.path))],
           ONE_FILE,
           async ([move]) => {
@@ -57,18 +56,17 @@ export function createRenames({ getDatabase, turns, journal, preserveMovedPrevie
         if (files.length === 0) throw new Refusal('Select at least one file to rename.');
         const nameOf = numberedNames(prefix, start, suffix);
         const moves = () => files.map(({ path }, index) => newName(path, nameOf(path, index)));
-        return inTurn(files, moves, MANY_FILES, checkSources);
+        return inTurn(moves, MANY_FILES, checkSources);
       }),
   };
 
   function inTurn(
-    files: readonly TrackedFile[],
     movesNow: () => FileMove[],
     rules: TargetRules,
     check: (moves: readonly FileMove[]) => Promise<void>,
   ): Promise<RenameResult> {
     const places = () => movesNow().flatMap(({ from, to }) => [from, to]);
-    return turns.run(files, places, async () => {
+    return turns.run(places, async () => {
       const moves = movesNow();
       if (moves.every(({ from, to }) => from === to)) return { ok: true, renamed: [] };
       await check(moves);

@@ -71,6 +71,7 @@ function account(spentUnits: number) {
   const monthly = Math.max(0, monthlyUnits - spentUnits);
   const others = packageUnits - Math.max(0, spentUnits - monthlyUnits);
   const expires = Math.floor(Date.now() / 1000) + THIRTY_DAYS;
+  const monthlyExpiry = new Date(expires * 1000).toISOString().slice(0, 19).replace('T', ' ');
   return {
     account_id: 'demo',
     email: demoAccount.email,
@@ -79,7 +80,12 @@ function account(spentUnits: number) {
       account_id: 'demo',
       units_per_credit: 1000,
       wallet: { available_units: monthly + others },
-      monthly: { available_units: monthly, used_units: 100_000 - monthly, total_units: 100_000, expires_at: expires },
+      monthly: {
+        available_units: monthly,
+        used_units: 100_000 - monthly,
+        total_units: 100_000,
+        expires_at: monthlyExpiry,
+      },
       package: { available_units: others, expires_at: null },
     },
   };

@@ -21,6 +21,7 @@ import type {
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../records/asset.ts';
+import type { CsvSaveResult } from '../records/csv-export.ts';
 import type {
   FolderAssetCount,
   FolderAvailability,
@@ -42,12 +43,19 @@ import type {
   GenerationTimingReport,
 } from '../records/generation.ts';
 import type {
+  InsightsDatabaseTest,
+  InsightsFolderCheckResult,
+  InsightsLocalAsset,
+  InsightsMatchResult,
+} from '../records/insights.ts';
+import type {
   EmbeddingCacheStatus,
   GettyLibraryStatus,
   GettyValidation,
   KeywordAnalyticsRow,
   KeywordSuggestion,
 } from '../records/keyword.ts';
+
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
 import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
 import type {
@@ -65,9 +73,6 @@ import type {
 import type { InspectorSelection } from '../records/window.ts';
 import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request, subscription } from './method.ts';
 
-/** Plain data whose shape belongs to a subsystem that is not built yet. */
-type Data = Record<string, unknown>;
-type Saved = { ok: boolean; filePath?: string; zipped?: boolean; canceled?: boolean; error?: string };
 type SavedLogin = { ok: true; username: string };
 type SavedAgency = { ok: true; name: string };
 
@@ -259,14 +264,14 @@ export const workspaceBridge = {
     onAiGenerationStatus: subscription<(status: GenerationStatusEvent) => void>(),
   },
   exports: {
-    exportPreviousUploadCSVs: request<(files: CsvFile[]) => Saved & { agencyCount?: number }>(),
-    exportMetadataCSVs: request<(files: CsvFile[]) => Saved & { fileCount?: number }>(),
+    exportPreviousUploadCSVs: request<(files: CsvFile[]) => CsvSaveResult<'agencyCount'>>(),
+    exportMetadataCSVs: request<(files: CsvFile[]) => CsvSaveResult<'fileCount'>>(),
   },
   insights: {
     findInsightsDatabase: request<() => string | null>(),
-    testInsightsDatabase: request<(databasePath: string) => { ok: boolean } & Data>(),
-    matchInsightsFolderAssets: request<(assets: AssetRecord[]) => { ok: boolean } & Data>(),
-    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => { ok: boolean } & Data>(),
+    testInsightsDatabase: request<(databasePath: string) => InsightsDatabaseTest>(),
+    matchInsightsFolderAssets: request<(assets: InsightsLocalAsset[]) => InsightsMatchResult>(),
+    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => InsightsFolderCheckResult>(),
   },
   diagnostics: {
     sendBugReport:

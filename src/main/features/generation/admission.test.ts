@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createGenerationGate } from './generation-gate.ts';
-import { createStatusPoller } from './status-poller.ts';
+import { createBatchStatusPoller } from './status-poller.ts';
 import type { GenerationRequest } from './types.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -62,7 +62,7 @@ function watchJobs(count: number, reply: (ids: string[], request: number) => unk
     asked.push({ at: Date.now() - started, ids });
     return reply(ids, asked.length);
   };
-  const poller = createStatusPoller({ request, getAccountId });
+  const poller = createBatchStatusPoller({ request, getAccountId });
   const states: string[][] = [];
   const outcomes = Array.from({ length: count }, (_, index) => {
     const seen: string[] = [];

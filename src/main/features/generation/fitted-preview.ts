@@ -1,13 +1,17 @@
 import sharp from 'sharp';
 
-const MOST_BYTES = 4_000_000;
-const SMALLEST_EDGE = 256;
+const MAX_PREVIEW_BYTES = 4_000_000;
+const MIN_FALLBACK_PIXELS = 256;
 const SHRINKING = 0.85;
 const QUALITIES = [88, 80, 70, 60, 50, 40, 30, 20, 10];
 const SMALLER_QUALITIES = [80, 60, 40];
 
 /** A picture as JPEG within these limits: its quality is lowered first, then its size. One that fits is left as it is. */
-export async function fitPreview(bytes: Uint8Array, maxPixels: number, maxBytes = MOST_BYTES): Promise<Uint8Array> {
+export async function prepareMetadataPreview(
+  bytes: Uint8Array,
+  maxPixels: number,
+  maxBytes = MAX_PREVIEW_BYTES,
+): Promise<Uint8Array> {
   const { width = 0, height = 0, orientation = 1 } = await sharp(bytes).metadata();
   const isJpeg = bytes[0] === 0xff && bytes[1] === 0xd8 && bytes[2] === 0xff;
   const isFitting = bytes.length <= maxBytes && Math.max(width, height) <= maxPixels;
@@ -15,7 +19,7 @@ export async function fitPreview(bytes: Uint8Array, maxPixels: number, maxBytes 
 
   const own = await smallEnough(bytes, maxPixels, QUALITIES, maxBytes);
   if (own) return own;
-  for (let edge = smaller(maxPixels); edge >= SMALLEST_EDGE; edge = smaller(edge)) {
+  for (let edge = smaller(maxPixels); edge >= MIN_FALLBACK_PIXELS; edge = smaller(edge)) {
     const fitted = await smallEnough(bytes, edge, SMALLER_QUALITIES, maxBytes);
     if (fitted) return fitted;
   }

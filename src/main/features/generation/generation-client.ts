@@ -3,7 +3,7 @@ import { errorCode, isRecord } from '../../../shared/values.ts';
 import { type AdmissionGuard, type GenerationGate, pauseWithin } from './generation-gate.ts';
 import { legacyKeyOf, type PendingOperation } from './operation-records.ts';
 import type { OperationStore } from './operation-store.ts';
-import { LostJobError, type StatusPoller } from './status-poller.ts';
+import { type BatchStatusPoller, LostJobError } from './status-poller.ts';
 import {
   ACCOUNT_CHANGED,
   type GenerationJob,
@@ -38,7 +38,7 @@ const ANSWER_EXPIRED = 'This server answer has expired. Generate again to create
 
 interface Dependencies {
   store: OperationStore;
-  poller: StatusPoller;
+  poller: BatchStatusPoller;
   request: GenerationRequest;
   getAccountId: GetAccountId;
   beforeSubmit: GenerationGate['beforeSubmit'];

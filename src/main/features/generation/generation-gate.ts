@@ -114,7 +114,7 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
   }
 
   function refuse(head: Entry, error: unknown): void {
-    if (head.batch && isBlocking(error)) {
+    if (head.batch && isSharedBlockingError(error)) {
       stop(head.batch, error);
       return;
     }
@@ -170,7 +170,7 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
             guard.check();
             resolve(await task(guard));
           } catch (error) {
-            if (batch && isBlocking(error)) stop(batch, error);
+            if (batch && isSharedBlockingError(error)) stop(batch, error);
             reject(error);
           }
           running--;
@@ -214,7 +214,7 @@ export async function pauseWithin(milliseconds: number, guard: AdmissionGuard): 
   }
 }
 
-const isBlocking = (error: unknown): boolean => BLOCKING_CODES.has(errorCode(error));
+const isSharedBlockingError = (error: unknown): boolean => BLOCKING_CODES.has(errorCode(error));
 
 /** The page tells a stop by its code, and shows the message. */
 const stoppedError = ({ stopped }: Batch): Error =>

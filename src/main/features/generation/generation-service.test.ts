@@ -77,7 +77,7 @@ test.each([
 test('without a server nothing is charged, and nothing is lost', async () => {
   const { server, photo, start } = setup;
   const program = start();
-  await program.service.refreshPrices();
+  await program.service.refreshGenerationPricing();
   await server.close();
   const failure = await program.generate(photo('harbour.jpg')).catch((error) => error);
   expect(failure).toMatchObject({ message: 'Unable to reach Ferlane. Check your connection and retry.', unsent: true });
@@ -199,8 +199,8 @@ test('a damaged list of pending operations is left as it is', async () => {
 test('prices are asked for once an hour', async () => {
   const { server, start } = setup;
   const { service } = start();
-  const prices = await Promise.all([service.refreshPrices(), service.refreshPrices()]);
-  expect(await service.refreshPrices()).toMatchObject({ units_per_credit: 1000 });
+  const prices = await Promise.all([service.refreshGenerationPricing(), service.refreshGenerationPricing()]);
+  expect(await service.refreshGenerationPricing()).toMatchObject({ units_per_credit: 1000 });
   expect(prices[0]).toEqual(prices[1]);
   expect(server.requests.filter(({ route }) => route === 'ai/limits')).toHaveLength(1);
 });

@@ -15,9 +15,9 @@ import { createGenerationClient, FailedJobError, type GeneratedJob, markCharge }
 import { generationContext, hasAllWords } from './generation-context.ts';
 import { type AdmissionGuard, createGenerationGate } from './generation-gate.ts';
 import { createGenerationPrices } from './generation-prices.ts';
-import { checkImageBudget } from './image-budget.ts';
+import { enforceImageBudget } from './image-budget.ts';
 import { createOperationStore } from './operation-store.ts';
-import { createStatusPoller } from './status-poller.ts';
+import { createBatchStatusPoller } from './status-poller.ts';
 import { cleanTiming, createTimingFile } from './timing-reports.ts';
 import type { GenerationRequest, GetAccountId, LocatedFile } from './types.ts';
 import { createVisualInputs, type VisualDependencies } from './visual-inputs.ts';
@@ -38,7 +38,7 @@ export interface GenerationDependencies extends VisualDependencies {
 
 export interface GenerationService {
   handlers: WorkspaceGroup<'generation'>;
-  refreshPrices(): Promise<unknown>;
+  refreshGenerationPricing(): Promise<unknown>;
   /** A generation waits or runs. */
   isGenerating(): boolean;
 }
@@ -56,14 +56,14 @@ export function createGenerationService(dependencies: GenerationDependencies): G
   const gate = createGenerationGate({ request, getAccountId });
   const client = createGenerationClient({
     store: createOperationStore({ statePath: join(userData, 'pending-ai-jobs.json'), getDatabase }),
-    poller: createStatusPoller({ request, getAccountId, ...polling }),
+    poller: createBatchStatusPoller({ request, getAccountId, ...polling }),
     request,
     getAccountId,
     beforeSubmit: gate.beforeSubmit,
   });
   const getPrices = createGenerationPrices({ request, getAccountId });
   const createImages = createVisualInputs(dependencies);
-  const writeTiming = createTimingFile(join(userData, 'ai-timings.jsonl'));
+  const appendTiming = createTimingFile(join(userData, 'ai-timings.jsonl'));
   let running = 0;
 
   async function generate(asked: Request, guard: AdmissionGuard): Promise<GenerationResult> {
@@ -115,7 +115,7 @@ export function createGenerationService(dependencies: GenerationDependencies): G
         : await holdFile(file, () =>
             createImages({ ...asset, path: file.path }, settings.photoAnalysisSize, settings.videoStills),
           );
-    checkImageBudget(images);
+    enforceImageBudget(images);
     return { settings, context: generationContext(asset, isForGetty), images };
   }
 
@@ -156,7 +156,7 @@ export function createGenerationService(dependencies: GenerationDependencies): G
         console.warn('[AI generation] Acknowledgement pending; recovery record retained.', errorText(error));
       });
     }
-    await writeTiming(jobId, timings);
+    await appendTiming(jobId, timings);
     await request('timings', { job_id: jobId, timings }).catch(() => {
       console.warn('[AI timing] Server timing report unavailable; local record retained.');
     });
@@ -164,7 +164,7 @@ export function createGenerationService(dependencies: GenerationDependencies): G
   }
 
   return {
-    refreshPrices: getPrices,
+    refreshGenerationPricing: getPrices,
     isGenerating: () => running > 0,
     handlers: {
       async generateAiMetadata(caller, asset, settings = {}, batchId) {

@@ -1,4 +1,4 @@
-const MOST_ENCODED_BYTES = 12_000_000;
+const MAX_ENCODED_IMAGE_BYTES = 12_000_000;
 
 /** A picture as it travels to the server. */
 export const jpegAddress = (bytes: Uint8Array): string =>
@@ -7,7 +7,7 @@ export const jpegAddress = (bytes: Uint8Array): string =>
 /** These texts have one byte to a character. */
 export const totalLength = (images: readonly string[]): number => images.reduce((sum, { length }) => sum + length, 0);
 
-export function checkImageBudget(images: readonly string[]): void {
-  if (totalLength(images) <= MOST_ENCODED_BYTES) return;
+export function enforceImageBudget(images: readonly string[]): void {
+  if (totalLength(images) <= MAX_ENCODED_IMAGE_BYTES) return;
   throw new Error('AI previews exceed the 12 MB upload limit. Choose fewer video stills.');
 }

@@ -22,7 +22,7 @@ interface WatchOptions {
   onTiming?(passed: { waitMs: number; requestMs: number }): void;
 }
 
-export interface StatusPoller {
+export interface BatchStatusPoller {
   /** Answers the job once it has come to its end. */
   watch(jobId: string, accountId: string, options?: WatchOptions): Promise<GenerationJob>;
 }
@@ -54,7 +54,7 @@ interface Group {
 const now = () => performance.now();
 
 /** Reads the states of all awaited jobs together, so that a hundred assets cost the server no more than one. */
-export function createStatusPoller(dependencies: Dependencies): StatusPoller {
+export function createBatchStatusPoller(dependencies: Dependencies): BatchStatusPoller {
   const { request, getAccountId, initialDelayMs = 8000, intervalMs = 2000 } = dependencies;
   const groups = new Map<string, Group>();
 

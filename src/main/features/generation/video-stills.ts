@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
-import { checkImageBudget, jpegAddress, totalLength } from './image-budget.ts';
+import { enforceImageBudget, jpegAddress, totalLength } from './image-budget.ts';
 
 const MOST_CACHED_BYTES = 32_000_000;
 const LONGEST_EDGE = 1536;
@@ -12,7 +12,7 @@ const TIMEOUT_MS = 120_000;
 export type SampleVideo = (path: string, durationSeconds: number, count: number) => Promise<string[]>;
 
 /** Remembers the latest stills, so that generating again needs no FFmpeg. */
-export function createVideoSampler({ locateFfmpeg }: { locateFfmpeg(): string }): SampleVideo {
+export function createVideoFrameSampler({ locateFfmpeg }: { locateFfmpeg(): string }): SampleVideo {
   /** The longest unused first. */
   const cached = new Map<string, string[]>();
   const underWay = new Map<string, Promise<string[]>>();
@@ -66,7 +66,7 @@ async function sample(ffmpeg: string, path: string, durationSeconds: number, cou
       const bytes = await readFile(file);
       if (bytes.length === 0) throw new Error(`Could not extract video frame ${index + 1}.`);
       images.push(jpegAddress(bytes));
-      checkImageBudget(images);
+      enforceImageBudget(images);
     }
     return images;
   } finally {

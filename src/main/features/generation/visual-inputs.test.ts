@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
-import { fitPreview } from './fitted-preview.ts';
-import { checkImageBudget } from './image-budget.ts';
+import { prepareMetadataPreview } from './fitted-preview.ts';
+import { enforceImageBudget } from './image-budget.ts';
 import { createVisualInputs } from './visual-inputs.ts';
 
 const noise = (width: number, height: number): Sharp =>
@@ -18,29 +18,29 @@ const sizeOf = async (bytes: Uint8Array) => {
 
 test('a preview that fits is sent as it is; any other becomes an upright JPEG within the limits', async () => {
   const fitting = await noise(300, 200).jpeg().toBuffer();
-  expect(await fitPreview(fitting, 300)).toBe(fitting);
+  expect(await prepareMetadataPreview(fitting, 300)).toBe(fitting);
   const lying = await noise(300, 200).jpeg().withMetadata({ orientation: 6 }).toBuffer();
-  expect(await sizeOf(await fitPreview(lying, 300))).toEqual({ width: 200, height: 300, format: 'jpeg' });
+  expect(await sizeOf(await prepareMetadataPreview(lying, 300))).toEqual({ width: 200, height: 300, format: 'jpeg' });
 
   const clear = await sharp({ create: { width: 9, height: 9, channels: 4, background: '#0000' } })
     .png()
     .toBuffer();
-  const { dominant } = await sharp(await fitPreview(clear, 300)).stats();
+  const { dominant } = await sharp(await prepareMetadataPreview(clear, 300)).stats();
   expect(Math.min(dominant.r, dominant.g, dominant.b)).toBeGreaterThan(240);
 });
 
 test('a preview that is too heavy at every quality shrinks, but not for ever', async () => {
   const heavy = await noise(600, 400).jpeg({ quality: 100 }).toBuffer();
   const least = (await noise(600, 400).jpeg({ quality: 10 }).toBuffer()).length;
-  const shrunk = await fitPreview(heavy, 600, least * 0.95);
+  const shrunk = await prepareMetadataPreview(heavy, 600, least * 0.95);
   expect(shrunk.length).toBeLessThanOrEqual(least * 0.95);
   expect((await sizeOf(shrunk)).width).toBeLessThan(511);
-  await expect(fitPreview(heavy, 600, 100)).rejects.toThrow('This preview cannot fit within 4 MB');
+  await expect(prepareMetadataPreview(heavy, 600, 100)).rejects.toThrow('This preview cannot fit within 4 MB');
 });
 
 test('all pictures of a request together have a limit', () => {
-  expect(() => checkImageBudget(['x'.repeat(12_000_000)])).not.toThrow();
-  expect(() => checkImageBudget(['x'.repeat(12_000_000), 'x'])).toThrow('AI previews exceed the 12 MB upload limit.');
+  expect(() => enforceImageBudget(['x'.repeat(12_000_000)])).not.toThrow();
+  expect(() => enforceImageBudget(['x'.repeat(12_000_000), 'x'])).toThrow('AI previews exceed the 12 MB upload limit.');
 });
 
 let folder: string;
@@ -49,8 +49,16 @@ let video: string;
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'ferlane-stills-'));
   video = join(folder, 'clip.mp4');
-  await runProgram('ffmpeg', ['-f', 'lavfi', '-i', 'testsrc=duration=4:size=1920x1080:rate=5', video]);
-});
+  await runProgram('ffmpeg', [
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc=duration=4:size=1920x1080:rate=10',
+    '-c:v',
+    'mpeg4',
+    video,
+  ]);
+}, 120_000);
 afterAll(() => rmSync(folder, { recursive: true }));
 
 test.each([

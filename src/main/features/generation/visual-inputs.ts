@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { MediaPreviews } from '../previews/media-previews.ts';
-import { fitPreview } from './fitted-preview.ts';
+import { prepareMetadataPreview } from './fitted-preview.ts';
 import { jpegAddress } from './image-budget.ts';
-import { createVideoSampler } from './video-stills.ts';
+import { createVideoFrameSampler } from './video-stills.ts';
 
 const EDGES: Record<string, number> = { low: 512, medium: 1024, high: 2048, original: 4000 };
 const STILLS = { usual: 6, fewest: 3, most: 16 };
@@ -24,13 +24,13 @@ export type CreateVisualInputs = (
 ) => Promise<string[]>;
 
 export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: VisualDependencies): CreateVisualInputs {
-  const sampleVideo = createVideoSampler({ locateFfmpeg });
+  const sampleVideo = createVideoFrameSampler({ locateFfmpeg });
 
   async function pictureOf(path: string, photoDetail: unknown): Promise<string> {
     const edge = EDGES[String(photoDetail)] ?? 1024;
     const preview = await getCachedMediaPreview(path, edge, { interactive: true });
     if (!preview) throw new Error('Could not prepare an image for AI analysis.');
-    return jpegAddress(await fitPreview(await readFile(fileURLToPath(preview)), edge));
+    return jpegAddress(await prepareMetadataPreview(await readFile(fileURLToPath(preview)), edge));
   }
 
   return async ({ path, isVideo, technical }, photoDetail = 'medium', videoStills = STILLS.usual) => {

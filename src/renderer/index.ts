@@ -7,6 +7,7 @@ import * as csvImportSettings from './features/csv-import/csv-import-settings.ts
 import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
@@ -39,6 +40,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   keyShortcuts,
   workspace,
   fileActions,
+  insightsCard,
   prices,
   technicalRequirements,
   technicalRefresh,

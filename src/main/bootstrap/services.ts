@@ -10,9 +10,14 @@ import { createDictionaryStore } from '../dictionaries/dictionary-store.ts';
 import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createAccountService } from '../features/account/account-service.ts';
 import { createAccountWindows } from '../features/account/account-windows.ts';
+import { createExportHandlers } from '../features/exports/csv-exports.ts';
+import { createGenerationService } from '../features/generation/generation-service.ts';
+import { createInsightsHandlers } from '../features/insights/insights-handlers.ts';
+import { createKeywordHandlers } from '../features/keywords/keyword-handlers.ts';
 import { createPreferences } from '../features/settings/preferences.ts';
 import { createSettingsHandlers } from '../features/settings/settings-handlers.ts';
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
+import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
 import * as notBuiltYet from '../ipc/not-built-yet.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
@@ -26,9 +31,10 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
-import { createHeartbeat } from './heartbeat.ts';
+import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
+import { createServerRoutine } from './server-routine.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -55,9 +61,14 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     onChange: (state) => {
       accountWindows.changed(state);
       heartbeat.accountChanged(state);
+      prices.accountChanged(state);
     },
   });
-  const heartbeat = createHeartbeat(account);
+  const heartbeat = createServerRoutine({
+    ...account,
+    ask: () => account.generationRequest('heartbeat'),
+    warning: '[Ferlane usage] Heartbeat unavailable:',
+  });
   installConsoleRedaction();
   const diagnostics = createUploadDiagnostics({
     getStore: () =>
@@ -77,6 +88,25 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     translate: translateDialog,
     isShuttingDown,
   });
+  const generation = createGenerationService({
+    userData,
+    messages,
+    getDatabase,
+    request: account.generationRequest,
+    getAccountId: () => {
+      const id = account.status().account?.account_id;
+      return id === undefined ? null : String(id);
+    },
+    getCachedMediaPreview: media.previews.getCachedMediaPreview,
+    locateFfmpeg: media.locateFfmpeg,
+    fileAt: media.assets.fileAt,
+    holdFile: media.assets.runOn,
+  });
+  const prices = createServerRoutine({
+    ...account,
+    ask: generation.refreshGenerationPricing,
+    warning: '[AI pricing] Could not refresh prices:',
+  });
   const silentCopies = createSilentCopies({
     folder: join(userData, 'silent-upload-copies'),
     getDatabase,
@@ -86,9 +116,17 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
   const publicKey = (!app.isPackaged() && process.env.FERLANE_DICTIONARY_PUBLIC_KEY) || DICTIONARY_PUBLIC_KEY_PEM;
+  const dictionaryPaths = () => resolveDictionaryPaths({ store, appRoot, packaged: app.isPackaged() });
+  const keywords = createKeywordServices({
+    userData,
+    appRoot,
+    getPaths: dictionaryPaths,
+    onCacheProgress: (status) => messages.toAll('onKeywordEmbeddingCacheProgress', status),
+  });
   const prepareWorkspace = createPrepareWorkspace({
     sync: createDictionarySync({ store, request: account.authorizedGet, publicKey }),
-    dictionaryPaths: () => resolveDictionaryPaths({ store, appRoot, packaged: app.isPackaged() }),
+    dictionaryPaths,
+    refreshSuggestionServices: keywords.refreshSuggestionServices,
   });
   const accountWindows = createAccountWindows({
     ...desktop,
@@ -127,8 +165,9 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     {
       ...notBuiltYet,
       ...media.handlers,
-      application: createQuitHandlers({ app, dialogs, isBusy: () => false, translate: translateDialog }),
+      application: createQuitHandlers({ app, dialogs, isBusy: generation.isGenerating, translate: translateDialog }),
       windows: workspace.handlers,
+      generation: generation.handlers,
       settings: createSettingsHandlers({
         messages,
         getDatabase,
@@ -140,6 +179,17 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         ...notBuiltYet.uploads,
         getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
       },
+      exports: createExportHandlers({
+        dialogs,
+        temporaryFolder: () => app.folder('temp'),
+        translate: translateDialog,
+      }),
+      insights: createInsightsHandlers({
+        appData: () => app.folder('appData'),
+        getDatabase,
+        reader: createInsightsReader(appRoot),
+      }),
+      keywords: createKeywordHandlers(keywords),
       diagnostics: createBugReportHandlers({
         getVersion: app.version,
         getLanguage,
@@ -164,7 +214,9 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     preferences,
     media,
     silentCopies,
+    keywords,
     heartbeat,
+    prices,
     uploadLog: diagnostics.uploadLog,
   };
 }

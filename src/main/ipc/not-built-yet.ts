@@ -10,12 +10,12 @@ const notBuilt = (): never => {
 const noConnection = () => ({ ok: false as const, error: 'This is not available yet.' });
 const noCredentials = () => ({ configured: false, secureStorageAvailable: true });
 const noSession = () => ({ configured: false });
-const nothing = () => null;
 const none = () => [];
 
 export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiagnostics'> = {
   getUploadQueueItems: none,
   getUploadJobs: none,
+  countUploadJobs: () => 0,
   preflightUploadItem: () => ({ ok: false, fileReadable: false, reason: 'This is not available yet.' }),
   getUploadsPaused: () => false,
   setUploadsPaused: () => false,
@@ -59,35 +59,4 @@ export const agencies: WorkspaceGroup<'agencies'> = {
   checkAmazingAerialBrowserSession: noSession,
   loginAmazingAerialBrowser: noConnection,
   clearAmazingAerialBrowserSession: notBuilt,
-};
-
-export const keywords: WorkspaceGroup<'keywords'> = {
-  getKeywordAnalytics: () => ({}),
-  getKeywordCompletions: none,
-  getKeywordSuggestions: notBuilt,
-  getGettyKeywordLibraryStatus: () => ({ available: false }),
-  getGettyKeywordCompletions: none,
-  validateGettyKeywords: notBuilt,
-  getKeywordEmbeddingCacheStatus: () => ({ phase: 'unavailable' }),
-  rebuildKeywordEmbeddingCache: () => ({ phase: 'unavailable' }),
-};
-
-export const generation: WorkspaceGroup<'generation'> = {
-  reportAiBatchTiming: nothing,
-  reportAiGenerationTiming: () => ({ ok: true }),
-  generateAiMetadata: notBuilt,
-  getAiGenerationPricing: nothing,
-  getAiGenerationHistory: none,
-};
-
-export const exports: WorkspaceGroup<'exports'> = {
-  exportPreviousUploadCSVs: () => ({ ok: false, error: 'This is not available yet.' }),
-  exportMetadataCSVs: () => ({ ok: false, error: 'This is not available yet.' }),
-};
-
-export const insights: WorkspaceGroup<'insights'> = {
-  findInsightsDatabase: nothing,
-  testInsightsDatabase: () => ({ ok: false }),
-  matchInsightsFolderAssets: () => ({ ok: false }),
-  reconcileInsightsFolder: () => ({ ok: false }),
 };

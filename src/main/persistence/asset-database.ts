@@ -15,19 +15,26 @@ import { createAssetMoves } from './methods/asset-moves.ts';
 import { createAssetRegistration } from './methods/asset-registration.ts';
 import { createAssetStates } from './methods/asset-states.ts';
 import { createDepositphotosPreviews } from './methods/depositphotos-previews.ts';
+import { createFailureHistory } from './methods/failure-history.ts';
 import { createFingerprints } from './methods/fingerprints.ts';
 import { createFolderCollections } from './methods/folder-collections.ts';
-import { createHistories } from './methods/histories.ts';
+import { createGenerations } from './methods/generations.ts';
 import { createInsights } from './methods/insights.ts';
 import { createPathReconciliation } from './methods/path-reconciliation.ts';
 import { createPreferences } from './methods/preferences.ts';
 import { createScanCache } from './methods/scan-cache.ts';
 import { createSettingsMigration } from './methods/settings-migration.ts';
 import { createUnwrittenFiles } from './methods/unwritten-files.ts';
+import { createCsvBatches } from './methods/upload-csv-batches.ts';
+import { createUploadLifecycle } from './methods/upload-lifecycle.ts';
+import { createUploadPreflight } from './methods/upload-preflight.ts';
 import { createUploadRecords } from './methods/upload-records.ts';
+import { createUploadRequests } from './methods/upload-requests.ts';
+import { createUploadScheduling } from './methods/upload-scheduling.ts';
 import type { Library } from './operations.ts';
 import { createIndexes } from './schema/indexes.ts';
 import { initializeSchema } from './schema/initialize-schema.ts';
+import { createPendingGenerationsTable } from './schema/pending-generations.ts';
 import { createUnwrittenFilesTable } from './schema/unwritten-files.ts';
 
 /**
@@ -52,13 +59,15 @@ function openLibrary(db: Connection): Library {
   initializeSchema(db);
   createIndexes(db);
   createUnwrittenFilesTable(db);
+  createPendingGenerationsTable(db);
   const context: LibraryContext = { db, agencyNames: [], statements: prepareStatements(db) };
   const { agencyNames } = context;
 
   const previews = createDepositphotosPreviews(context);
+  const companions = createCompanionFiles();
   const eligibility = createMediaEligibility({
     agencyNames,
-    companions: createCompanionFiles(),
+    companions,
     getDepositphotosPreview: previews.getDepositphotosPreview,
   });
   const store = createAssetStore(context);
@@ -67,6 +76,7 @@ function openLibrary(db: Connection): Library {
 
   const preferences = createPreferences(context);
   const agencyRules = createAgencyRules(context, store, eligibility, preferences);
+  const scheduling = createUploadScheduling(context, store, agencyRules);
   const folders = createFolderCollections(context);
   seedAgencies(context, { ...preferences, ...agencyRules });
   const stopFlushing = flushInBackground(db);
@@ -84,6 +94,17 @@ function openLibrary(db: Connection): Library {
     previews,
     agencyRules,
     createUploadRecords(context, store),
+    scheduling,
+    createUploadLifecycle(context, agencyRules),
+    createUploadRequests(context, store, agencyRules),
+    createUploadPreflight(context, {
+      store,
+      reader,
+      companions,
+      rules: agencyRules,
+      exclusiveContext: scheduling.exclusiveContext,
+    }),
+    createCsvBatches(context),
     createAssetListings(context, reader),
     createScanCache(store, aliases, reader),
     createAssetRegistration(context, store, aliases, reader),
@@ -96,7 +117,8 @@ function openLibrary(db: Connection): Library {
     preferences,
     createAgencyInclusion(context),
     folders,
-    createHistories(context),
+    createFailureHistory(context),
+    createGenerations(context),
     createSettingsMigration({ ...preferences, ...folders }),
   );
 }

@@ -21,6 +21,7 @@ import type {
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../records/asset.ts';
+import type { CsvSaveResult } from '../records/csv-export.ts';
 import type {
   FolderAssetCount,
   FolderAvailability,
@@ -33,16 +34,45 @@ import type {
   ScanCount,
   ScanProgress,
 } from '../records/folder.ts';
-import type { AiGenerationRecord } from '../records/generation.ts';
+import type {
+  AiGenerationHistory,
+  AiSettings,
+  BatchTimingReport,
+  GenerationResult,
+  GenerationStatusEvent,
+  GenerationTimingReport,
+} from '../records/generation.ts';
+import type {
+  InsightsDatabaseTest,
+  InsightsFolderCheckResult,
+  InsightsLocalAsset,
+  InsightsMatchResult,
+} from '../records/insights.ts';
+import type {
+  EmbeddingCacheStatus,
+  GettyLibraryStatus,
+  GettyValidation,
+  KeywordAnalyticsRow,
+  KeywordSuggestion,
+} from '../records/keyword.ts';
+
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
 import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
-import type { CsvFile, ScheduledUpload, UploadFailureDiagnostic, UploadItem, UploadJob } from '../records/upload.ts';
+import type {
+  CsvFile,
+  ListedUploadJob,
+  MovedUpload,
+  PreflightResult,
+  ScheduledUpload,
+  UploadFailureDiagnostic,
+  UploadItem,
+  UploadJobFilter,
+  UploadQueueItem,
+  UploadQueueItemFilter,
+} from '../records/upload.ts';
 import type { InspectorSelection } from '../records/window.ts';
 import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request, subscription } from './method.ts';
 
-/** Plain data whose shape belongs to a subsystem that is not built yet. */
-type Data = Record<string, unknown>;
-type Saved = { ok: boolean; filePath?: string; zipped?: boolean; canceled?: boolean; error?: string };
 type SavedLogin = { ok: true; username: string };
 type SavedAgency = { ok: true; name: string };
 
@@ -147,23 +177,28 @@ export const workspaceBridge = {
     onVideoProxyProgress: subscription<(progress: VideoProxyProgress) => void>(),
   },
   uploads: {
-    getUploadQueueItems: request<() => Data[]>(),
-    getUploadJobs: request<() => UploadJob[]>(),
+    getUploadQueueItems: request<(filter?: UploadQueueItemFilter) => UploadQueueItem[]>(),
+    /** Running jobs first, then the waiting, planned and finished ones, each by planned time and age. */
+    getUploadJobs: request<(filter?: UploadJobFilter) => ListedUploadJob[]>(),
+    countUploadJobs: request<(filter?: UploadJobFilter) => number>(),
     getRecentFailedUploadDiagnostics: request<() => UploadFailureDiagnostic[]>(),
-    preflightUploadItem:
-      request<(item: UploadItem) => { ok: boolean; fileReadable: boolean; reason?: string; code?: string }>(),
+    preflightUploadItem: request<(item: UploadItem) => PreflightResult>(),
     getUploadsPaused: request<() => boolean>(),
+    /** Answers the flag now in force; a pause waits a moment for running transfers. */
     setUploadsPaused: request<(paused: boolean) => boolean>(),
-    retryUploadJob: request<(id: number) => unknown>(),
+    retryUploadJob: request<(id: number) => true>(),
+    /** Those of the agencies that nothing is saved for to sign in with. */
     getUnconnectedAgencies: request<(input: { sourcePath: string; agencies: string[] }) => string[]>(),
+    /** All agencies get their job, or none does and the reason is thrown. */
     scheduleUploadJobs:
       request<
         (input: { sourcePath: string; agencies: string[]; scheduledAt?: string; batchId?: string }) => ScheduledUpload[]
       >(),
-    runPlannedUploadsNow: request<(input: { all?: boolean; jobIds?: number[]; jobId?: number }) => Data[]>(),
+    runPlannedUploadsNow: request<(input: { all?: boolean; jobIds?: number[]; jobId?: number }) => MovedUpload[]>(),
     reschedulePlannedUploadBatch:
       request<(input: { jobIds: number[]; scheduledAt: string }) => { count: number; scheduledAt: string }>(),
-    removeUploadQueueItem: request<(input: { id: number } | UploadItem) => UploadItem>(),
+    /** Without an id the entry is an asset that is marked as queued but has no job. */
+    removeUploadQueueItem: request<(input: Partial<MovedUpload>) => UploadItem>(),
     onUploadsUpdated: subscription<() => void>(),
   },
   /** A failed test or sign-in is an answer; a refused save or removal rejects with the text to show. */
@@ -203,34 +238,40 @@ export const workspaceBridge = {
     onAgencyConnectionStatus: subscription<(status: { agency: string; result: ConnectionCheck }) => void>(),
   },
   keywords: {
-    getKeywordAnalytics: request<(terms: string[]) => Record<string, Data>>(),
-    getKeywordCompletions: request<(prefix: string, limit: number) => Data[]>(),
-    getKeywordSuggestions: request<(text: string, excluded: string[], limit: number) => Data[]>(),
-    getGettyKeywordLibraryStatus: request<() => { available: boolean } & Data>(),
-    getGettyKeywordCompletions: request<(prefix: string, limit: number) => Data[]>(),
-    validateGettyKeywords: request<(metadata: AssetMetadata) => Data>(),
-    getKeywordEmbeddingCacheStatus: request<() => { phase: string } & Data>(),
-    rebuildKeywordEmbeddingCache: request<() => { phase: string } & Data>(),
-    onKeywordEmbeddingCacheProgress: subscription<(status: { phase: string } & Data) => void>(),
+    /** By normalized keyword; those without statistics are absent. */
+    getKeywordAnalytics: request<(terms: string[]) => Record<string, KeywordAnalyticsRow>>(),
+    getKeywordCompletions: request<(prefix: string, limit: number) => string[]>(),
+    getKeywordSuggestions: request<(text: string, excluded: string[], limit: number) => KeywordSuggestion[]>(),
+    getGettyKeywordLibraryStatus: request<() => GettyLibraryStatus>(),
+    getGettyKeywordCompletions: request<(prefix: string, limit: number) => string[]>(),
+    validateGettyKeywords: request<(metadata: AssetMetadata) => GettyValidation>(),
+    getKeywordEmbeddingCacheStatus: request<() => EmbeddingCacheStatus>(),
+    rebuildKeywordEmbeddingCache: request<() => EmbeddingCacheStatus>(),
+    onKeywordEmbeddingCacheProgress: subscription<(status: EmbeddingCacheStatus) => void>(),
   },
   generation: {
-    reportAiBatchTiming: request<(report: Data) => unknown>(),
-    reportAiGenerationTiming: request<(jobId: string, timings: Data) => { ok: true }>(),
-    /** The server makes the prompt itself: none is ever sent. */
-    generateAiMetadata: request<(asset: AssetRecord, settings?: Data, batchId?: string) => Data>(),
-    getAiGenerationPricing: request<() => Data | null>(),
-    getAiGenerationHistory: request<() => AiGenerationRecord[]>(),
-    onAiGenerationStatus: subscription<(status: { assetPath: string; state: string }) => void>(),
+    reportAiBatchTiming: request<(report: BatchTimingReport) => unknown>(),
+    reportAiGenerationTiming: request<(jobId: string, timings: GenerationTimingReport) => { ok: true }>(),
+    /**
+     * The server makes the prompt itself: none is ever sent. Requests of one click share a batch. A refusal
+     * carries the fields of `GenerationFailure`.
+     */
+    generateAiMetadata:
+      request<(asset: AssetRecord, settings?: Partial<AiSettings>, batchId?: string) => GenerationResult>(),
+    /** As the server sent them: to be checked. */
+    getAiGenerationPricing: request<() => unknown>(),
+    getAiGenerationHistory: request<() => AiGenerationHistory>(),
+    onAiGenerationStatus: subscription<(status: GenerationStatusEvent) => void>(),
   },
   exports: {
-    exportPreviousUploadCSVs: request<(files: CsvFile[]) => Saved & { agencyCount?: number }>(),
-    exportMetadataCSVs: request<(files: CsvFile[]) => Saved & { fileCount?: number }>(),
+    exportPreviousUploadCSVs: request<(files: CsvFile[]) => CsvSaveResult<'agencyCount'>>(),
+    exportMetadataCSVs: request<(files: CsvFile[]) => CsvSaveResult<'fileCount'>>(),
   },
   insights: {
     findInsightsDatabase: request<() => string | null>(),
-    testInsightsDatabase: request<(databasePath: string) => { ok: boolean } & Data>(),
-    matchInsightsFolderAssets: request<(assets: AssetRecord[]) => { ok: boolean } & Data>(),
-    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => { ok: boolean } & Data>(),
+    testInsightsDatabase: request<(databasePath: string) => InsightsDatabaseTest>(),
+    matchInsightsFolderAssets: request<(assets: InsightsLocalAsset[]) => InsightsMatchResult>(),
+    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => InsightsFolderCheckResult>(),
   },
   diagnostics: {
     sendBugReport:

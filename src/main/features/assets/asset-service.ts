@@ -11,7 +11,7 @@ import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
 import { createFingerprinter, isSettled } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { withCompanionWords } from './files/companion-words.ts';
-import { createFileTurns } from './files/file-turns.ts';
+import { createFileTurns, type FileTurns } from './files/file-turns.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
 import { createRenames, type RenameDependencies } from './files/renames.ts';
@@ -47,7 +47,7 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
 
-interface AssetService {
+interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
   handlers: {
     folders: WorkspaceGroup<'folders'>;
     assets: WorkspaceGroup<'assets'>;
@@ -103,7 +103,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     turns,
     inspect,
     createFingerprints,
-    startReading: createFreshReader(readers, createFingerprints),
+    startReading: createFreshReader(turns, readers, createFingerprints),
     takeIn,
     settle,
     refreshCachedVideoDetails: createCachedVideoRefresh(readers, getDatabase),
@@ -111,7 +111,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     queueAudioChecks: (records, { window }) => audioQueue.add(records, window),
   });
   // An inspection needs the fingerprint only to tell a changed file from another one; the next scan makes all others.
-  const startReading = createFreshReader(readers, (records, scan, options) => {
+  const startReading = createFreshReader(turns, readers, (records, scan, options) => {
     const library = getDatabase();
     const known = records.filter(({ path }) => library && isSettled(library, path));
     return createFingerprints(known, scan, { ...options, forceRecompute: false });
@@ -158,6 +158,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
           getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
       },
     },
+    fileAt: turns.fileAt,
+    runOn: turns.runOn,
     inspectAsset,
     settleInterruptedMoves: journal.settle,
     finishInterruptedWrites: saves.finishInterruptedWrites,

@@ -42,7 +42,7 @@ export interface TestServers {
 export const serverNames = ['FTP', 'FTPS', 'SFTP of ProFTPD', 'SFTP of OpenSSH'] as const;
 export type ServerName = (typeof serverNames)[number];
 
-export async function startTestServers(settings?: string): Promise<TestServers> {
+export async function startTestServers(options: { password?: string } = {}): Promise<TestServers> {
   const folder = mkdtempSync(join(tmpdir(), 'ferlane-servers-'));
   chmodSync(folder, 0o755);
   const own = (name: string) => {
@@ -50,7 +50,7 @@ export async function startTestServers(settings?: string): Promise<TestServers> 
     return join(folder, name);
   };
   const [files, ssh] = await Promise.all([
-    startFileServer({ folder: own('files'), ...(settings && { settings }) }),
+    startFileServer({ folder: own('files'), ...options }),
     startOpenSshServer(own('ssh')),
   ]);
   const { host, username, password, ftpPort, sftpPort, hostKey, freeze, thaw } = files;

@@ -10,10 +10,13 @@ import { createDictionaryStore } from '../dictionaries/dictionary-store.ts';
 import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createAccountService } from '../features/account/account-service.ts';
 import { createAccountWindows } from '../features/account/account-windows.ts';
+import { createExportHandlers } from '../features/exports/csv-exports.ts';
+import { createInsightsHandlers } from '../features/insights/insights-handlers.ts';
 import { createKeywordHandlers } from '../features/keywords/keyword-handlers.ts';
 import { createPreferences } from '../features/settings/preferences.ts';
 import { createSettingsHandlers } from '../features/settings/settings-handlers.ts';
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
+import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
 import * as notBuiltYet from '../ipc/not-built-yet.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
@@ -150,6 +153,16 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         ...notBuiltYet.uploads,
         getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
       },
+      exports: createExportHandlers({
+        dialogs,
+        temporaryFolder: () => app.folder('temp'),
+        translate: translateDialog,
+      }),
+      insights: createInsightsHandlers({
+        appData: () => app.folder('appData'),
+        getDatabase,
+        reader: createInsightsReader(appRoot),
+      }),
       keywords: createKeywordHandlers(keywords),
       diagnostics: createBugReportHandlers({
         getVersion: app.version,

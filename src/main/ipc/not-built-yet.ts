@@ -69,15 +69,3 @@ export const generation: WorkspaceGroup<'generation'> = {
   getAiGenerationPricing: nothing,
   getAiGenerationHistory: none,
 };
-
-export const exports: WorkspaceGroup<'exports'> = {
-  exportPreviousUploadCSVs: () => ({ ok: false, error: 'This is not available yet.' }),
-  exportMetadataCSVs: () => ({ ok: false, error: 'This is not available yet.' }),
-};
-
-export const insights: WorkspaceGroup<'insights'> = {
-  findInsightsDatabase: nothing,
-  testInsightsDatabase: () => ({ ok: false }),
-  matchInsightsFolderAssets: () => ({ ok: false }),
-  reconcileInsightsFolder: () => ({ ok: false }),
-};

@@ -189,7 +189,11 @@ export interface InsightsReconciliationAsset {
 }
 
 export interface InsightsOperations {
-  getAssetsForInsightsReconciliation(options?: { allStatuses?: boolean }): InsightsReconciliationAsset[];
+  /** With `paths` only those of them that the library knows. */
+  getAssetsForInsightsReconciliation(options?: {
+    allStatuses?: boolean;
+    paths?: readonly string[];
+  }): InsightsReconciliationAsset[];
   syncAgencyStatusFromInsights(
     sourcePath: string,
     agencyName: string,

@@ -21,6 +21,7 @@ import type {
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../records/asset.ts';
+import type { CsvSaveResult } from '../records/csv-export.ts';
 import type {
   FolderAssetCount,
   FolderAvailability,
@@ -35,12 +36,19 @@ import type {
 } from '../records/folder.ts';
 import type { AiGenerationRecord } from '../records/generation.ts';
 import type {
+  InsightsDatabaseTest,
+  InsightsFolderCheckResult,
+  InsightsLocalAsset,
+  InsightsMatchResult,
+} from '../records/insights.ts';
+import type {
   EmbeddingCacheStatus,
   GettyLibraryStatus,
   GettyValidation,
   KeywordAnalyticsRow,
   KeywordSuggestion,
 } from '../records/keyword.ts';
+
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
 import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
 import type {
@@ -60,7 +68,6 @@ import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request,
 
 /** Plain data whose shape belongs to a subsystem that is not built yet. */
 type Data = Record<string, unknown>;
-type Saved = { ok: boolean; filePath?: string; zipped?: boolean; canceled?: boolean; error?: string };
 type SavedLogin = { ok: true; username: string };
 type SavedAgency = { ok: true; name: string };
 
@@ -247,14 +254,14 @@ export const workspaceBridge = {
     onAiGenerationStatus: subscription<(status: { assetPath: string; state: string }) => void>(),
   },
   exports: {
-    exportPreviousUploadCSVs: request<(files: CsvFile[]) => Saved & { agencyCount?: number }>(),
-    exportMetadataCSVs: request<(files: CsvFile[]) => Saved & { fileCount?: number }>(),
+    exportPreviousUploadCSVs: request<(files: CsvFile[]) => CsvSaveResult<'agencyCount'>>(),
+    exportMetadataCSVs: request<(files: CsvFile[]) => CsvSaveResult<'fileCount'>>(),
   },
   insights: {
     findInsightsDatabase: request<() => string | null>(),
-    testInsightsDatabase: request<(databasePath: string) => { ok: boolean } & Data>(),
-    matchInsightsFolderAssets: request<(assets: AssetRecord[]) => { ok: boolean } & Data>(),
-    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => { ok: boolean } & Data>(),
+    testInsightsDatabase: request<(databasePath: string) => InsightsDatabaseTest>(),
+    matchInsightsFolderAssets: request<(assets: InsightsLocalAsset[]) => InsightsMatchResult>(),
+    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => InsightsFolderCheckResult>(),
   },
   diagnostics: {
     sendBugReport:

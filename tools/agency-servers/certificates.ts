@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -12,7 +13,7 @@ export interface Certificate {
   text: string;
 }
 
-/** A certificate that vouches for itself. */
+/** A certificate that vouches for itself; one that is there already is kept. */
 export async function makeCertificate(
   folder: string,
   { name = 'localhost', isExpired = false } = {},
@@ -20,6 +21,7 @@ export async function makeCertificate(
   const [keyFile, file, request, settings, list] = ['key.pem', 'cert.pem', 'request.pem', 'ca.conf', 'list'].map(
     (part) => join(folder, part),
   ) as [string, string, string, string, string];
+  if (existsSync(file)) return { keyFile, file, text: await readFile(file, 'utf8') };
   const key = ['-newkey', 'rsa:2048', '-nodes', '-keyout', keyFile, '-subj', `/CN=${name}`];
   const alternatives = `subjectAltName=DNS:${name}`;
   if (isExpired) {
@@ -35,7 +37,7 @@ export async function makeCertificate(
     const signing = ['-selfsign', '-keyfile', keyFile, '-in', request, '-out', file, '-notext', '-batch'];
     await run('openssl', ['ca', '-config', settings, ...signing, ...dates]);
   } else {
-    await run('openssl', ['req', '-x509', '-days', '30', ...key, '-addext', alternatives, '-out', file]);
+    await run('openssl', ['req', '-x509', '-days', '3650', ...key, '-addext', alternatives, '-out', file]);
   }
   return { keyFile, file, text: await readFile(file, 'utf8') };
 }

@@ -31,7 +31,7 @@ interface Options {
   port?: number;
   username?: string;
   password?: string;
-  certificate?: { name?: string; isExpired?: boolean };
+  certificate?: { names?: string[]; isExpired?: boolean };
   /** The address that it tells its clients, when a relay stands in between. */
   publicAddress?: string;
   /** Further lines of its configuration. */
@@ -93,8 +93,8 @@ ${options.settings ?? ''}
 </Global>
 TLSEngine on
 TLSProtocol TLSv1.2 TLSv1.3
-TLSRSACertificateFile ${certificate.file}
-TLSRSACertificateKeyFile ${certificate.keyFile}
+TLSECCertificateFile ${certificate.file}
+TLSECCertificateKeyFile ${certificate.keyFile}
 <VirtualHost 127.0.0.1>
 Port ${ftpPort + 1}
 SFTPEngine on
@@ -163,12 +163,12 @@ ForceCommand internal-sftp -d ${uploads}
 }
 
 function makeKey() {
-  const { privateKey } = generateKeyPairSync('rsa', {
-    modulusLength: 2048,
+  const { privateKey } = generateKeyPairSync('ec', {
+    namedCurve: 'prime256v1',
     publicKeyEncoding: { type: 'spki', format: 'pem' },
-    privateKeyEncoding: { type: 'pkcs1', format: 'pem' },
+    privateKeyEncoding: { type: 'sec1', format: 'pem' },
   });
-  return { privateKey, publicKey: `ssh-rsa ${publicPart(privateKey).toString('base64')}\n` };
+  return { privateKey, publicKey: `ecdsa-sha2-nistp256 ${publicPart(privateKey).toString('base64')}\n` };
 }
 
 function publicPart(privateKey: string | Buffer): Buffer {

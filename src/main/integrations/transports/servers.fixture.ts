@@ -42,7 +42,9 @@ export interface TestServers {
 export const serverNames = ['FTP', 'FTPS', 'SFTP of ProFTPD', 'SFTP of OpenSSH'] as const;
 export type ServerName = (typeof serverNames)[number];
 
-export async function startTestServers(options: { password?: string } = {}): Promise<TestServers> {
+type Options = Omit<Parameters<typeof startFileServer>[0], 'folder'>;
+
+export async function startTestServers(options: Options = {}): Promise<TestServers> {
   const folder = mkdtempSync(join(tmpdir(), 'ferlane-servers-'));
   chmodSync(folder, 0o755);
   const own = (name: string) => {

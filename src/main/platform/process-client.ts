@@ -2,39 +2,36 @@ import { fork } from 'node:child_process';
 import { createSlots } from './slots.ts';
 import type { WorkerAnswer, WorkerQuestion } from './worker-client.ts';
 
-interface ProcessLimits {
-  /** For one question: then its process is killed, and the question fails. */
-  limitMs: number;
-  /** How many questions are worked on at a time. */
-  processes: number;
-}
-
 interface Helper<Q, A> {
   isRunning(): boolean;
-  ask(question: Q): Promise<A>;
+  ask(question: Q, limitMs: number): Promise<A>;
 }
+
+/** The answer to a question whose process was killed at its limit. */
+export class TookTooLong extends Error {}
 
 /**
  * Asks a script in processes of its own: unlike a thread, a process can be ended in the middle of a system library's
- * work. They start with the first questions, and end with this program.
+ * work. They start with the first questions, and end with this program. A question that is not answered within its time
+ * fails with `TookTooLong`.
  */
-export function createProcessClient<Q, A>(script: string, limits: ProcessLimits): (question: Q) => Promise<A> {
-  const inSlot = createSlots(limits.processes);
+export function createProcessClient<Q, A>(script: string, processes: number) {
+  const inSlot = createSlots(processes);
   const idle: Helper<Q, A>[] = [];
-  return (question) =>
+  return (question: Q, limitMs: number): Promise<A> =>
     inSlot(async () => {
       let helper = idle.pop();
       while (helper && !helper.isRunning()) helper = idle.pop();
-      helper ??= startHelper<Q, A>(script, limits.limitMs);
+      helper ??= startHelper<Q, A>(script);
       try {
-        return await helper.ask(question);
+        return await helper.ask(question, limitMs);
       } finally {
         if (helper.isRunning()) idle.push(helper);
       }
     });
 }
 
-function startHelper<Q, A>(script: string, limitMs: number): Helper<Q, A> {
+function startHelper<Q, A>(script: string): Helper<Q, A> {
   // Flags of this process, such as a debugger's port, are not for others.
   const child = fork(script, [], { serialization: 'advanced', execArgv: [] });
   child.unref();
@@ -42,26 +39,26 @@ function startHelper<Q, A>(script: string, limitMs: number): Helper<Q, A> {
   let isRunning = true;
   let stopWaiting = () => {};
   let open: { resolve(answer: A): void; reject(error: Error): void } | null = null;
-  const end = (reason: string) => {
+  const end = (reason: Error) => {
     isRunning = false;
-    open?.reject(new Error(reason));
+    open?.reject(reason);
   };
   child.on('message', (message: WorkerAnswer<A>) => {
     if ('error' in message) open?.reject(new Error(message.error));
     else open?.resolve(message.answer);
   });
-  child.on('error', ({ message }) => end(message));
-  child.on('exit', (code, signal) => end(`A helper process has ended (${signal ?? code}).`));
+  child.on('error', end);
+  child.on('exit', (code, signal) => end(new Error(`A helper process has ended (${signal ?? code}).`)));
   return {
     isRunning: () => isRunning,
-    ask: (question) =>
+    ask: (question, limitMs) =>
       new Promise<A>((resolve, reject) => {
         open = { resolve, reject };
         const timer = setTimeout(() => {
-          end(`It took longer than ${limitMs / 1000} seconds.`);
+          end(new TookTooLong(`It took longer than ${limitMs / 1000} seconds.`));
           child.kill('SIGKILL');
         }, limitMs);
-        child.send({ id: 0, question } satisfies WorkerQuestion<Q>, (error) => error && end(error.message));
+        child.send({ id: 0, question } satisfies WorkerQuestion<Q>, (error) => error && end(error));
         stopWaiting = () => clearTimeout(timer);
       }).finally(() => stopWaiting()),
   };

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { createProcessClient } from '../../platform/process-client.ts';
+import { createProcessClient, TookTooLong } from '../../platform/process-client.ts';
 
 /** A drawing's preview; without an output, its fingerprint. */
 export interface SvgQuestion {
@@ -12,28 +12,29 @@ export interface SvgDrawing {
   fingerprint(path: string): Promise<string>;
 }
 
-/** Drawings with many filters take minutes, and libvips cannot be stopped: it works in processes that can. */
-const LIMITS = { limitMs: 10_000, processes: 2 };
+const PROCESSES = 2;
 
+/**
+ * Drawings with many filters take minutes, and libvips cannot be stopped: it works in processes that can. Where some
+ * have taken too long, others are like them, and a whole folder would wait for each.
+ */
 export function createSvgDrawing(appRoot: string): SvgDrawing {
   const script = join(appRoot, 'src/main/features/previews/svg.worker.js');
-  const ask = createProcessClient<SvgQuestion, string>(script, LIMITS);
-  // What has taken too long once is not tried again, at another size or for the fingerprint, while the program runs.
+  const ask = createProcessClient<SvgQuestion, string>(script, PROCESSES);
   const tooHeavy = new Set<string>();
-  const draw = async (question: SvgQuestion) => {
+  const draw = async (question: SvgQuestion, limitMs: number) => {
     if (tooHeavy.has(question.path)) throw new Error('This drawing takes too long.');
-    const started = performance.now();
     try {
-      return await ask(question);
+      return await ask(question, tooHeavy.size < PROCESSES ? limitMs : limitMs / 5);
     } catch (error) {
-      if (performance.now() - started >= LIMITS.limitMs) tooHeavy.add(question.path);
+      if (error instanceof TookTooLong) tooHeavy.add(question.path);
       throw error;
     }
   };
   return {
     createPreview: async (path, outputPath, maxPixels) => {
-      await draw({ path, output: { path: outputPath, maxPixels } });
+      await draw({ path, output: { path: outputPath, maxPixels } }, 10_000);
     },
-    fingerprint: (path) => draw({ path }),
+    fingerprint: (path) => draw({ path }, 3000),
   };
 }

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { exiftoolPath } from 'exiftool-vendored';
+import { noteEndless } from './endless-files.ts';
 import { parseTagRecords, QUOTED_VALUES, type TagRecord } from './exiftool-records.ts';
 import { reportMissingProgram } from './missing-program.ts';
 import { withLimits } from './program-limits.ts';
@@ -14,7 +15,7 @@ const PATIENCE_MS = 1000;
 const FILE_LIMIT_MS = 20_000;
 const START_LIMIT_MS = 60_000;
 /** A batch of ordinary files needs half a second. */
-const LIMITS = { memoryMegabytes: 1000, processorSeconds: 5 };
+const LIMITS = { memoryMegabytes: 1000, processorSeconds: 3 };
 const KEPT_MESSAGES = 8192;
 
 /** ExifTool tells with each file that it begins which one it is: "======== /a.jpg [3/24]". */
@@ -130,6 +131,7 @@ function runOnce(
 }
 
 function withoutTags(file: string): TagRecord {
+  noteEndless(file);
   console.warn(`ExifTool gave up reading ${basename(file)}: it would take too much work or memory.`);
   return { SourceFile: file };
 }

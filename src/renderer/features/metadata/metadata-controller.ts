@@ -41,6 +41,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     details,
     findAsset,
     save: saves.save,
+    saveInLibrary: saves.persistAssetState,
     progress: createSaveProgress(),
     showMessage: (message) => deps.showMoveToast(message),
   });

@@ -13,8 +13,17 @@ export type MetadataChange = (asset: AssetRecord) => MetadataPatch | null;
 /** What a change to many assets did. */
 export interface ChangedAssets {
   keys: AssetKey[];
+  /** The assets that could not be read or saved; settles when every save has ended. */
+  failed: Promise<ReadonlySet<AssetKey>>;
   /** Puts each old value back where the change's own value still stands. */
   undo(): Promise<ChangedAssets>;
+}
+
+export interface ChangeOptions {
+  /** Filled in by the program: replaces nothing that the user has entered and that is still on its way. */
+  isDefault?: boolean;
+  /** The files keep the words that they hold. */
+  inLibraryOnly?: boolean;
 }
 
 export interface SaveOptions {
@@ -38,10 +47,13 @@ export interface MetadataSaves {
   /**
    * The one road for changes to many. Assets whose details are loaded hold the change when the call
    * returns, the others as soon as their details are read. Settles when every save is under way;
-   * failed ones are shown in one message. A default that the program fills in by itself replaces nothing that the
-   * user has entered and that is still on its way.
+   * failed ones are shown in one message. The change is told the key under which its asset was given.
    */
-  changeAssets(keys: readonly AssetKey[], change: MetadataChange, isDefault?: boolean): Promise<ChangedAssets>;
+  changeAssets(
+    keys: readonly AssetKey[],
+    change: (asset: AssetRecord, key: AssetKey) => MetadataPatch | null,
+    options?: ChangeOptions,
+  ): Promise<ChangedAssets>;
   /** The current records with their details; missing ones are read first, unreadable ones left out. */
   loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]>;
   /**

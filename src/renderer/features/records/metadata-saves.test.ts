@@ -48,6 +48,7 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
     details,
     findAsset,
     save: saves.save,
+    saveInLibrary: saves.persistAssetState,
     progress,
     showMessage: showMoveToast,
   });
@@ -328,6 +329,19 @@ describe('a change to many assets', () => {
     ]);
   });
 
+  it('tells which assets did not get it, and can leave the files themselves alone', async () => {
+    const page = stage([photo('a.jpg'), photo('b.jpg'), photo('c.jpg', {}, { detailsLoaded: false })]);
+    const keys = ['a.jpg', 'b.jpg', 'c.jpg'].map(keyOf);
+    const { failed } = await page.changeAssets(keys, (_, key) => ({ title: key }));
+    page.answerAll({ ok: false });
+    expect([...(await failed)].sort()).toEqual(keys);
+
+    page.api.saveAssetState.mockResolvedValueOnce(false);
+    const stored = await page.changeAssets(keys.slice(0, 2), () => ({ title: 'Stored' }), { inLibraryOnly: true });
+    expect([...(await stored.failed)]).toEqual(['/p/a.jpg']);
+    expect([page.sent.length, page.api.saveAssetState.mock.calls.length]).toEqual([2, 2]);
+  });
+
   it('is undone where it still stands, also after the folder was left', async () => {
     const page = stage([photo('a.jpg', { location: 'Rome' }), photo('b.jpg')], [photo('b.jpg', { location: 'Oslo' })]);
     const { undo } = await page.changeAssets([keyOf('a.jpg'), keyOf('b.jpg')], () => ({ location: 'Oslo' }));
@@ -366,11 +380,9 @@ describe('a change to many assets', () => {
     const page = stage([photo('a.jpg', {}, { detailsLoaded: false })], [photo('a.jpg')]);
     const changing = page.changeAssets([keyOf('a.jpg')], () => ({ copyright: 'Typed' }));
     page.state.assets.items = [photo('a.jpg')];
-    void page.changeAssets(
-      [keyOf('a.jpg')],
-      ({ metadata }) => (metadata?.copyright ? null : { copyright: 'Usual' }),
-      true,
-    );
+    void page.changeAssets([keyOf('a.jpg')], ({ metadata }) => (metadata?.copyright ? null : { copyright: 'Usual' }), {
+      isDefault: true,
+    });
     await changing;
     expect(page.sent.at(-1)?.metadata?.copyright).toBe('Typed');
   });

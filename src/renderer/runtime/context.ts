@@ -68,6 +68,7 @@ export interface WorkspaceBindings
       MetadataController,
       | 'persistAssetMetadata'
       | 'persistAssetState'
+      | 'changeStatuses'
       | 'saveMetadataForAsset'
       | 'changeAssets'
       | 'loadAssetDetails'

@@ -14,6 +14,7 @@ import { createAssetSaves } from '../records/metadata-saves.ts';
 import { createMetadataUpdates } from '../records/metadata-updates.ts';
 import { createSaveProgress } from '../records/save-progress.ts';
 import { confirmUploadedStatusReset } from '../records/status-reset.ts';
+import { createStatusSaves } from '../records/status-saves.ts';
 import { createUnsavedEdits } from '../records/unsaved-edits.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { refreshCategoryOptions } from './form/category-options.ts';
@@ -48,10 +49,8 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   const form = createMetadataForm();
   const keywords = createKeywordEditor(context, changeAndSave);
   const selectionMessage = createSelectionMessage(context, deps);
-  const legacy = createLegacyDeliveries(state, {
-    deliveryKey: (asset) => deps.deliveryKey(asset),
-    persistAssetState: saves.persistAssetState,
-  });
+  const { changeStatuses } = createStatusSaves(context, details);
+  const legacy = createLegacyDeliveries(state, { deliveryKey: (asset) => deps.deliveryKey(asset), changeStatuses });
 
   /** With several selected, what is shown belongs to all of them. */
   const isAlone = () => state.selection.indexes.size <= 1;
@@ -152,7 +151,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     selectionMessage.move(from, to);
   }
 
-  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { ...saves, findAsset, rekey });
+  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { findAsset, rekey });
   const markIllustration = (asset: AssetRecord) => {
     if (edits.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
@@ -163,6 +162,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     ...editorial,
     persistAssetMetadata: saves.persistAssetMetadata,
     persistAssetState: saves.persistAssetState,
+    changeStatuses,
     sendWaitingSaves() {
       changes.changeUnread();
       saves.sendWaitingSaves();

@@ -6,9 +6,9 @@ import type { InsightsReader } from '../../integrations/insights/insights-reader
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
 import { exists } from '../../platform/exists.ts';
-import { createFolderChecks } from './folder-checks.ts';
+import { createFolderChecks, type FolderCheckDependencies } from './folder-checks.ts';
 
-interface Dependencies {
+interface Dependencies extends Pick<FolderCheckDependencies, 'tellStatuses'> {
   /** The system's folder for the data of all programs. */
   appData(): string;
   getDatabase: GetDatabase;
@@ -22,7 +22,12 @@ const MAX_NAME = 1_024;
 const FOLDERS = ['Ferlane Insights', 'Morvessa'];
 
 /** The companion statistics app's database: it is only ever read. */
-export function createInsightsHandlers({ appData, getDatabase, reader }: Dependencies): WorkspaceGroup<'insights'> {
+export function createInsightsHandlers({
+  appData,
+  getDatabase,
+  reader,
+  tellStatuses,
+}: Dependencies): WorkspaceGroup<'insights'> {
   const standardPaths = () => FOLDERS.map((name) => join(appData(), name, 'data', 'microstock.sqlite'));
 
   /** The place that the user named comes last. */
@@ -34,6 +39,7 @@ export function createInsightsHandlers({ appData, getDatabase, reader }: Depende
 
   const checkFolder = createFolderChecks({
     getDatabase,
+    tellStatuses,
     readReports: (assets) => reader.reports(databasePaths(), assets),
   });
 

@@ -49,7 +49,7 @@ test.each<[string, AssetMetadata, Partial<InsightsRow>[], AssetMetadata | null]>
   expect(missingWords(metadata, rows.map(row))).toEqual(expected),
 );
 
-test.each<[InsightsStatus, DeliveryState['agencies'], object]>([
+test.each<[InsightsStatus, NonNullable<DeliveryState['agencies']>, object]>([
   ['Online', {}, { status: 'Online', onlineAt: '2026-05-02', insightsUploadAt: '2026-05-01' }],
   [
     'Rejected',

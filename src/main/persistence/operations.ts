@@ -33,6 +33,7 @@ export interface Library
     AgencyRuleOperations,
     AssetRecordOperations,
     FingerprintOperations,
+    GenerationOperations,
     InsightsOperations,
     LibrarySettingsOperations,
     UnwrittenFileOperations,
@@ -228,7 +229,7 @@ export interface LibrarySettingsOperations
   extends AgencyInclusionOperations,
     FolderCollectionOperations,
     PreferenceOperations,
-    HistoryOperations {
+    FailureHistoryOperations {
   /** Moves the settings of an older settings file into preferences; what the library already holds stays. */
   migrateSettings(settings?: Record<string, unknown>): void;
 }
@@ -253,12 +254,22 @@ export interface PreferenceOperations {
   getPreference(key: string): unknown;
 }
 
-export interface HistoryOperations {
+export interface FailureHistoryOperations {
   recordUploadFailure(entry: UploadFailureDiagnostic, keep?: number): number;
   /** Newest first, as in every history. */
   getUploadFailures(limit?: number): UploadFailureDiagnostic[];
-  recordAiGeneration(record: Partial<Omit<AiGenerationRecord, 'id'>>): number;
+}
+
+export interface GenerationOperations {
+  /** Answers the row's id; a pending operation gets one row, however often it is recorded. */
+  recordAiGeneration(record: Partial<Omit<AiGenerationRecord, 'id'>>, operationId?: string): number;
   getAiGenerationHistory(limit?: number): AiGenerationRecord[];
+  getAiGenerationTotals(): { count: number; credits: number };
+  /** From now on the library remembers where this file is. */
+  notePendingGeneration(operationId: string, sourcePath: string): void;
+  forgetPendingGeneration(operationId: string): void;
+  /** The paths by operation; empty when another file has taken the place of one that was gone. */
+  getPendingGenerations(): Map<string, string>;
 }
 
 /** A job that is running, waiting or failed, with what decides its turn. */

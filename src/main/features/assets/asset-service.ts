@@ -11,7 +11,7 @@ import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
 import { createFingerprinter, isSettled } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { withCompanionWords } from './files/companion-words.ts';
-import { createFileTurns } from './files/file-turns.ts';
+import { createFileTurns, type FileTurns } from './files/file-turns.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
 import { createRenames, type RenameDependencies } from './files/renames.ts';
@@ -48,7 +48,7 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
 
-interface AssetService {
+interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
   handlers: {
     folders: WorkspaceGroup<'folders'>;
     assets: WorkspaceGroup<'assets'>;
@@ -164,6 +164,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
           getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
       },
     },
+    fileAt: turns.fileAt,
+    runOn: turns.runOn,
     inspectAsset,
     tellStatuses: statuses.tellStatuses,
     settleInterruptedMoves: journal.settle,

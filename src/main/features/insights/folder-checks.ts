@@ -8,7 +8,7 @@ import { isRecord } from '../../../shared/values.ts';
 import type { StatusReport, StatusReports } from '../../integrations/insights/status-reports.ts';
 import type { GetDatabase, Library } from '../../persistence/operations.ts';
 
-export interface FolderCheckDependencies {
+interface Dependencies {
   getDatabase: GetDatabase;
   readReports(assets: InsightsLocalAsset[]): Promise<StatusReports>;
   /** Every window shows the file's statuses as they are now. */
@@ -24,7 +24,7 @@ const STORED = 100;
 const nothing = { checked: 0, changed: 0 };
 
 /** Takes over the statuses that the companion app reports for a folder's files, at most once in six hours. */
-export function createFolderChecks({ getDatabase, readReports, tellStatuses }: FolderCheckDependencies) {
+export function createFolderChecks({ getDatabase, readReports, tellStatuses }: Dependencies) {
   const running = new Set<string>();
 
   function library(): Library {

@@ -6,13 +6,15 @@ import type { InsightsReader } from '../../integrations/insights/insights-reader
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
 import { exists } from '../../platform/exists.ts';
-import { createFolderChecks, type FolderCheckDependencies } from './folder-checks.ts';
+import { createFolderChecks } from './folder-checks.ts';
 
-interface Dependencies extends Pick<FolderCheckDependencies, 'tellStatuses'> {
+interface Dependencies {
   /** The system's folder for the data of all programs. */
   appData(): string;
   getDatabase: GetDatabase;
   reader: InsightsReader;
+  /** Tells all windows a file's statuses. */
+  tellStatuses(path: string): void;
 }
 
 const MAX_ASSETS = 10_000;

@@ -224,7 +224,7 @@ describe('an edit that is being saved', () => {
     void save({ title: 'Newer' });
     void page.persistAssetMetadata(asset);
     await page.persistAssetState(asset, true);
-    expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, {}, { before: {} }]]);
+    expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, { before: {} }]]);
     const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[1]);
     expect(told).toEqual([
       { gettyOnly: false, before: { title: 'Old', location: null } },

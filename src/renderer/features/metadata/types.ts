@@ -1,5 +1,6 @@
 import type { AssetMetadata, AssetRecord, FileMove, MetadataUpdate } from '../../../shared/records/asset.ts';
 import type { AssetKey } from '../../runtime/keys.ts';
+import type { StatusSaves } from '../records/status-saves.ts';
 
 /** Metadata fields to set; a field that is present but undefined is removed. */
 export type MetadataPatch = { [Field in keyof AssetMetadata]?: AssetMetadata[Field] | undefined };
@@ -34,9 +35,9 @@ export interface SaveOptions {
 }
 
 /** Saves assets without losing an edit to an older copy of the record. */
-export interface MetadataSaves {
+export interface MetadataSaves extends StatusSaves {
   /**
-   * Saves the asset's metadata and delivery state. Nothing is sent before the asset's stored details
+   * Saves the asset's metadata. Nothing is sent before the asset's stored details
    * are known: what changed here is then laid over them. Answers nothing for an asset without a path
    * and for an unavailable file.
    */

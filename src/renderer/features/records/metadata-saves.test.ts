@@ -32,14 +32,10 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
   const findAsset = createAssetLookup(state);
   const edits = createUnsavedEdits();
   const details = createAssetDetails(api, findAsset, edits);
-  const getDeliveryState = (asset: AssetRecord) => {
-    asset.delivery ??= { agencies: {} };
-    return asset.delivery;
-  };
   const showMoveToast = (message: string) => void messages.push(message);
   const saves = createAssetSaves(
     { api: api as unknown as WorkspaceApi },
-    { getDeliveryState, showMoveToast },
+    { showMoveToast },
     { edits, details, findAsset, onFileWritten: () => {} },
   );
   const progress = { expect: vi.fn(), countOne: vi.fn() };
@@ -165,16 +161,6 @@ describe('an asset whose details are still missing', () => {
     const before = { title: null, keywords: ['sea', 'fog'] };
     expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toEqual({ before });
   });
-
-  it('sends no state that nobody changed, and a chosen status over the stored ones', async () => {
-    const asset = photo('a.jpg', {}, { detailsLoaded: false, delivery: { agencies: { Pond5: 'Metadata' } } });
-    const page = stage([asset], [photo('a.jpg', {}, { delivery: { agencies: { Pond5: 'Online', Other: 'Online' } } })]);
-    page.noteShown(asset);
-    expect(await page.persistAssetState(asset)).toBe(false);
-    asset.delivery = { agencies: { Pond5: 'Metadata', Other: 'Rejected' } };
-    expect(await page.persistAssetState(asset)).toBe(true);
-    expect(asset.delivery?.agencies).toEqual({ Pond5: 'Online', Other: 'Rejected' });
-  });
 });
 
 describe('an edit that is being saved', () => {
@@ -238,8 +224,8 @@ describe('an edit that is being saved', () => {
     void save({ title: 'Newer' });
     void page.persistAssetMetadata(asset);
     await page.persistAssetState(asset, true);
-    expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, {}, { before: {} }]]);
-    const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[2]);
+    expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, { before: {} }]]);
+    const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[1]);
     expect(told).toEqual([
       { gettyOnly: false, before: { title: 'Old', location: null } },
       { gettyOnly: false, before: { keywords: ['sea'] } },

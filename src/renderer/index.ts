@@ -7,6 +7,8 @@ import * as csvImportSettings from './features/csv-import/csv-import-settings.ts
 import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
+import * as generation from './features/generation/generation.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
@@ -44,6 +46,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   persistence,
+  generation,
   credits,
   characterCounts,
   multiSelection,
@@ -59,6 +62,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   colorGroups,
   filters,
   detachedStudio,
+  creditEstimate,
 ];
 
 async function start(): Promise<void> {

@@ -1,7 +1,9 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
+import * as mediaRequirements from './features/agencies/requirements/media-requirements.ts';
 import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
+import * as agencySettings from './features/agencies/settings/agency-settings.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
 import * as fileActions from './features/file-actions/file-actions.ts';
@@ -9,6 +11,7 @@ import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
 import * as generation from './features/generation/generation.ts';
+import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
@@ -40,11 +43,14 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  mediaRequirements,
   fileActions,
+  insightsCard,
   prices,
   technicalRequirements,
   technicalRefresh,
   displayTexts,
+  agencySettings,
   persistence,
   generation,
   credits,

@@ -188,6 +188,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         appData: () => app.folder('appData'),
         getDatabase,
         reader: createInsightsReader(appRoot),
+        tellStatuses: media.assets.tellStatuses,
       }),
       keywords: createKeywordHandlers(keywords),
       diagnostics: createBugReportHandlers({

@@ -5,6 +5,7 @@ import type {
   DeliveryState,
   DeliveryStatus,
   FileMove,
+  StatusChange,
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../../shared/records/asset.ts';
@@ -109,7 +110,12 @@ export interface AssetRecordOperations {
   /** The same list, each asset merged with its stored state. */
   registerAssets(assets: AssetRecord[]): AssetRecord[];
   /** Never changes the size and time of a stored file; false when the asset has neither path nor id. */
-  saveAssetState(asset: AssetRecord, delivery?: DeliveryState | null): boolean;
+  saveAssetState(asset: AssetRecord): boolean;
+  /**
+   * The one way for a status to change by hand. False when the agency or the asset is unknown, when an upload is open
+   * there, or when something else has happened there since.
+   */
+  changeStatus(sourcePath: string, agencyName: string, change: StatusChange): boolean;
   /** The file's size and time after its tags were written. */
   saveFileStat(sourcePath: string, stat: { size: number; modified: string }): void;
   moveAssets(moves: FileMove[]): true;

@@ -16,8 +16,8 @@ import type {
 import type {
   AssetMetadata,
   AssetRecord,
-  DeliveryState,
   MetadataUpdate,
+  StatusChanges,
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../records/asset.ts';
@@ -154,14 +154,12 @@ export const workspaceBridge = {
   },
   metadata: {
     onMetadataUpdated: subscription<(update: MetadataUpdate) => void>(),
-    saveAssetState:
-      request<(asset: AssetRecord, delivery?: DeliveryState | null, options?: StateSaveOptions) => boolean>(),
+    saveAssetState: request<(asset: AssetRecord, options?: StateSaveOptions) => boolean>(),
+    /** False when one of them was refused. Either way every window is told the statuses that hold now. */
+    changeAssetStatuses: request<(sourcePath: string, changes: StatusChanges) => boolean>(),
     setAssetColorGroup: request<(asset: AssetRecord, groupId: string) => ColorGroupResult>(),
     authorizeDuplicateUpload: request<(input: UploadItem) => boolean>(),
-    saveAssetMetadata:
-      request<
-        (asset: AssetRecord, delivery?: DeliveryState | null, options?: MetadataSaveOptions) => MetadataSaveResult
-      >(),
+    saveAssetMetadata: request<(asset: AssetRecord, options?: MetadataSaveOptions) => MetadataSaveResult>(),
   },
   previews: {
     getHeicPreview: request<(filePath: string) => PreviewUrl | null>(),

@@ -19,6 +19,7 @@ import { findVectorRasterCompanions } from './files/vector-companions.ts';
 import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
 import { createInspection } from './inspect-asset.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
+import { createStatusChanges } from './saves/status-changes.ts';
 import { createTagWriter } from './saves/tag-writer.ts';
 import { createWordReader } from './saves/word-reader.ts';
 import { createWriteBack } from './saves/write-back.ts';
@@ -59,6 +60,8 @@ interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
   settleInterruptedMoves(): Promise<void>;
   /** Writes into the files what a killed program, or a full disk, has left in the library alone. */
   finishInterruptedWrites(): Promise<void>;
+  /** Tells all windows a file's statuses: for whoever has changed them in the library. */
+  tellStatuses(path: string): void;
   /** Saves, renames and moves under way, with what they write into files. */
   pendingFileWork(): Promise<unknown>[];
   /** Ends the background checks of sound tracks for good. */
@@ -138,6 +141,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     publish,
   });
 
+  const statuses = createStatusChanges({ getDatabase, turns, publish });
+
   return {
     handlers: {
       folders: createFolderRequests(dependencies),
@@ -152,6 +157,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
       },
       metadata: {
         saveAssetState: (_caller, ...request) => saves.saveState(...request),
+        changeAssetStatuses: (_caller, ...request) => statuses.changeStatuses(...request),
         setAssetColorGroup: (_caller, ...request) => saves.setColorGroup(...request),
         saveAssetMetadata: (_caller, ...request) => saves.saveMetadata(...request),
         authorizeDuplicateUpload: (_caller, item) =>
@@ -161,6 +167,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     fileAt: turns.fileAt,
     runOn: turns.runOn,
     inspectAsset,
+    tellStatuses: statuses.tellStatuses,
     settleInterruptedMoves: journal.settle,
     finishInterruptedWrites: saves.finishInterruptedWrites,
     pendingFileWork: turns.pending,

@@ -11,6 +11,8 @@ import type { GetDatabase, Library } from '../../persistence/operations.ts';
 interface Dependencies {
   getDatabase: GetDatabase;
   readReports(assets: InsightsLocalAsset[]): Promise<StatusReports>;
+  /** Tells all windows a file's statuses. */
+  tellStatuses(path: string): void;
 }
 
 const CHECKS_PREFERENCE = 'insights.folderChecks';
@@ -22,7 +24,7 @@ const STORED = 100;
 const nothing = { checked: 0, changed: 0 };
 
 /** Takes over the statuses that the companion app reports for a folder's files, at most once in six hours. */
-export function createFolderChecks({ getDatabase, readReports }: Dependencies) {
+export function createFolderChecks({ getDatabase, readReports, tellStatuses }: Dependencies) {
   const running = new Set<string>();
 
   function library(): Library {
@@ -45,8 +47,9 @@ export function createFolderChecks({ getDatabase, readReports }: Dependencies) {
       reports.push(...answer.reports);
     }
     const statusChanges = await store(reports);
-    const changed = new Set(statusChanges.map(({ path }) => path)).size;
-    return { ok: true, checked: assets.length, changed, ...(assets.length > 0 && { statusChanges }) };
+    const changed = new Set(statusChanges.map(({ path }) => path));
+    for (const path of changed) tellStatuses(path);
+    return { ok: true, checked: assets.length, changed: changed.size, ...(assets.length > 0 && { statusChanges }) };
   }
 
   async function store(reports: readonly StatusReport[]): Promise<InsightsStatusChange[]> {

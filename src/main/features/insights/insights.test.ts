@@ -21,12 +21,15 @@ let handlers: ReturnType<typeof createInsightsHandlers>;
 const caller = {} as Caller;
 const standard = () => join(appData, 'Ferlane Insights', 'data', 'microstock.sqlite');
 
+const told: string[] = [];
 beforeEach(() => {
+  told.splice(0);
   appData = mkdtempSync(join(tmpdir(), 'ferlane-insights-'));
   test_ = openTestLibrary();
   handlers = createInsightsHandlers({
     appData: () => appData,
     getDatabase: () => test_.library,
+    tellStatuses: (path) => void told.push(path),
     reader: {
       test: async (...args) => testInsightsDatabase(...args),
       match: async (...args) => readInsightsMatches(...args),
@@ -92,7 +95,7 @@ test('tables that lack what is needed are refused with its name', async () => {
 test('a folder’s files take the statuses reported, once in six hours', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 1_800_000_000_000 });
   for (const name of ['harbour.jpg', 'gone.jpg', 'other.jpg']) {
-    test_.library.saveAssetState(sampleAsset({ path: `/photos/${name}`, name, metadata: completeMetadata }), null);
+    test_.library.saveAssetState(sampleAsset({ path: `/photos/${name}`, name, metadata: completeMetadata }));
   }
   test_.setStatus('/photos/gone.jpg', 'Shutterstock', 'Rejected');
   const paths = ['/photos/harbour.jpg', '/photos/gone.jpg', '/photos/unknown.jpg'];
@@ -121,6 +124,7 @@ test('a folder’s files take the statuses reported, once in six hours', async (
     ],
   });
   expect(second).toEqual({ ok: true, checked: 0, changed: 0, skipped: true });
+  expect(told).toEqual(['/photos/gone.jpg', '/photos/harbour.jpg']);
   expect(test_.statusOf('/photos/other.jpg', 'Adobe Stock')).not.toBe('Online');
   vi.setSystemTime(Date.now() + 5.9 * 3_600_000);
   expect((await check()).skipped).toBe(true);

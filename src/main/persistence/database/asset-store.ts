@@ -75,8 +75,8 @@ export function createAssetStore({ db, statements }: LibraryContext) {
       statements.insertAssetFolder.run(columns.id, folder);
     },
 
-    replaceMetadata(assetId: string, metadata: AssetMetadata | undefined, metadataReady: boolean): void {
-      statements.upsertMetadata.run(metadataParams(assetId, metadata, metadataReady));
+    replaceMetadata(assetId: string, metadata: AssetMetadata | undefined): void {
+      statements.upsertMetadata.run(metadataParams(assetId, metadata));
       replaceKeywords(assetId, metadata);
     },
 

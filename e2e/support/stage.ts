@@ -204,6 +204,7 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
       return { ok: true, revision: update.revision ?? 0, superseded: false };
     },
     getUploadJobs: () => [],
+    getCustomAgencies: () => [],
     getUploadQueueItems: () => [],
   };
 }

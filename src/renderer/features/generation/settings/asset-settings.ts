@@ -63,7 +63,8 @@ export function createAssetSettings({ bindings, state }: WorkspaceContext, parts
       return;
     }
     isEdited = false;
-    void bindings.changeAssets([owner], () => ({ aiSettings: isGlobal ? undefined : values, aiPresetId: undefined }));
+    const change = { aiSettings: isGlobal ? undefined : values, aiPresetId: undefined };
+    void bindings.changeAssets([owner], () => change, { inLibraryOnly: true });
     onChange();
   }
 

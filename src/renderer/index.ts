@@ -11,6 +11,7 @@ import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
 import * as generation from './features/generation/generation.ts';
+import * as gettyCreation from './features/generation/getty-creation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
@@ -77,6 +78,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   filters,
   keywordLibraryNotice,
   keywordTools,
+  gettyCreation,
   detachedStudio,
   creditEstimate,
 ];

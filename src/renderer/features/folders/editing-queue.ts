@@ -4,7 +4,7 @@ import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element, ownWords } from '../../runtime/elements.ts';
 import type { FolderParts } from './dependencies.ts';
 import { createDot } from './folder-row.ts';
-import { createKeyedRows, type Row } from './keyed-rows.ts';
+import { createKeyedRows, type Row } from '../../runtime/keyed-rows.ts';
 import { connectQueueOrder } from './queue-order.ts';
 
 interface QueueRow {

@@ -1,4 +1,5 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
@@ -33,6 +34,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   keyShortcuts,
   workspace,
   prices,
+  technicalRequirements,
   technicalRefresh,
   displayTexts,
   persistence,

@@ -62,17 +62,6 @@ export const agencies: WorkspaceGroup<'agencies'> = {
   clearAmazingAerialBrowserSession: notBuilt,
 };
 
-export const keywords: WorkspaceGroup<'keywords'> = {
-  getKeywordAnalytics: () => ({}),
-  getKeywordCompletions: none,
-  getKeywordSuggestions: notBuilt,
-  getGettyKeywordLibraryStatus: () => ({ available: false }),
-  getGettyKeywordCompletions: none,
-  validateGettyKeywords: notBuilt,
-  getKeywordEmbeddingCacheStatus: () => ({ phase: 'unavailable' }),
-  rebuildKeywordEmbeddingCache: () => ({ phase: 'unavailable' }),
-};
-
 export const generation: WorkspaceGroup<'generation'> = {
   reportAiBatchTiming: nothing,
   reportAiGenerationTiming: () => ({ ok: true }),

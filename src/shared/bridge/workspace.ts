@@ -34,6 +34,13 @@ import type {
   ScanProgress,
 } from '../records/folder.ts';
 import type { AiGenerationRecord } from '../records/generation.ts';
+import type {
+  EmbeddingCacheStatus,
+  GettyLibraryStatus,
+  GettyValidation,
+  KeywordAnalyticsRow,
+  KeywordSuggestion,
+} from '../records/keyword.ts';
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
 import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
 import type {
@@ -219,15 +226,16 @@ export const workspaceBridge = {
     onAgencyConnectionStatus: subscription<(status: { agency: string; result: ConnectionCheck }) => void>(),
   },
   keywords: {
-    getKeywordAnalytics: request<(terms: string[]) => Record<string, Data>>(),
-    getKeywordCompletions: request<(prefix: string, limit: number) => Data[]>(),
-    getKeywordSuggestions: request<(text: string, excluded: string[], limit: number) => Data[]>(),
-    getGettyKeywordLibraryStatus: request<() => { available: boolean } & Data>(),
-    getGettyKeywordCompletions: request<(prefix: string, limit: number) => Data[]>(),
-    validateGettyKeywords: request<(metadata: AssetMetadata) => Data>(),
-    getKeywordEmbeddingCacheStatus: request<() => { phase: string } & Data>(),
-    rebuildKeywordEmbeddingCache: request<() => { phase: string } & Data>(),
-    onKeywordEmbeddingCacheProgress: subscription<(status: { phase: string } & Data) => void>(),
+    /** By normalized keyword; those without statistics are absent. */
+    getKeywordAnalytics: request<(terms: string[]) => Record<string, KeywordAnalyticsRow>>(),
+    getKeywordCompletions: request<(prefix: string, limit: number) => string[]>(),
+    getKeywordSuggestions: request<(text: string, excluded: string[], limit: number) => KeywordSuggestion[]>(),
+    getGettyKeywordLibraryStatus: request<() => GettyLibraryStatus>(),
+    getGettyKeywordCompletions: request<(prefix: string, limit: number) => string[]>(),
+    validateGettyKeywords: request<(metadata: AssetMetadata) => GettyValidation>(),
+    getKeywordEmbeddingCacheStatus: request<() => EmbeddingCacheStatus>(),
+    rebuildKeywordEmbeddingCache: request<() => EmbeddingCacheStatus>(),
+    onKeywordEmbeddingCacheProgress: subscription<(status: EmbeddingCacheStatus) => void>(),
   },
   generation: {
     reportAiBatchTiming: request<(report: Data) => unknown>(),

@@ -60,6 +60,8 @@ export function createMediaServices(dependencies: Dependencies) {
     handlers: { ...assets.handlers, previews: previews.handlers },
     assets,
     previews,
+    embedded,
+    readTechnicalMetadata,
     locateFfmpeg: findFfmpeg,
     closeExifTool: exiftool.close,
   };

@@ -31,6 +31,7 @@ import { createHeartbeat } from './heartbeat.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
+import { createUploadServices } from './upload-services.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -107,7 +108,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     service: account,
     openWorkspace: workspace.createWindow,
     prepareWorkspace,
-    onLock: () => {},
+    onLock: () => uploads.queue.lockForAccount(),
     getLanguage,
   });
   const updateGate = createUpdateGate({
@@ -120,6 +121,16 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       opener: desktop.opener,
       quit: app.quit,
     }),
+  });
+  const uploads = createUploadServices({
+    ...diagnostics,
+    appRoot,
+    messages,
+    getDatabase,
+    account,
+    media,
+    silentCopies,
+    getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
   });
   const notifyDiskFull = createDiskFullNotifier({
     showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
@@ -137,7 +148,12 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     {
       ...notBuiltYet,
       ...media.handlers,
-      application: createQuitHandlers({ app, dialogs, isBusy: () => false, translate: translateDialog }),
+      application: createQuitHandlers({
+        app,
+        dialogs,
+        isBusy: () => uploads.queue.pendingUploads().length > 0,
+        translate: translateDialog,
+      }),
       windows: workspace.handlers,
       settings: createSettingsHandlers({
         messages,
@@ -146,10 +162,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         onLanguageChanged: showMenus,
         getAppVersion: app.version,
       }),
-      uploads: {
-        ...notBuiltYet.uploads,
-        getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
-      },
+      uploads: uploads.queue.handlers,
       keywords: createKeywordHandlers(keywords),
       diagnostics: createBugReportHandlers({
         getVersion: app.version,
@@ -176,6 +189,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     media,
     silentCopies,
     keywords,
+    uploads,
     heartbeat,
     uploadLog: diagnostics.uploadLog,
   };

@@ -22,7 +22,7 @@ interface Dependencies {
 /** From "the platform is ready" to "the user can sign in"; a quit on the way ends it where it is. */
 export async function startUp({ desktop, services, userData, isShuttingDown, ready }: Dependencies): Promise<void> {
   const { app } = desktop;
-  const { account, accountWindows, media } = services;
+  const { accountWindows, media } = services;
   const openAiKeys = ['openai-api-key.enc', 'openai-api-key.enc.legacy-encrypted-backup'];
   deleteObsolete(userData, openAiKeys, 'Could not remove the obsolete OpenAI key file:');
   await migrateCredentials(services, userData);
@@ -39,8 +39,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   const { blocked } = await services.updateGate.run();
   if (blocked || isShuttingDown()) return;
 
-  const interruptedJobsRecovered = library.resetInterruptedUploadJobs();
-  services.uploadLog('info', 'queue.initialized', { paused: false, interruptedJobsRecovered });
+  restoreUploads(library, services);
   library.migrateSettings(services.preferences.getSettings());
   restoreFolderLists(services.preferences.getSettings(), library);
   services.showMenus();
@@ -55,11 +54,21 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
 
   ready();
   services.heartbeat.start();
-  startTimers({ account, sendHeartbeat: services.heartbeat.send });
+  startTimers({ ...services, sendHeartbeat: services.heartbeat.send });
   void services.silentCopies.cleanupUnusedSilentVideoCopies();
+  void services.uploads.queue.processUploadQueue();
   app.on('activate', () => {
     if (desktop.windows.all().every(({ isFerlaneWorker }) => isFerlaneWorker)) void accountWindows.activate();
   });
+}
+
+/** The queue goes on as it was: paused by the user, or waiting for the internet. */
+function restoreUploads(library: Library, { uploads, uploadLog }: Services): void {
+  const paused = library.getPreference('uploads.paused') === true;
+  const outageSince = library.getPreference('uploads.network-outage-since');
+  uploads.queue.restoreState(paused, typeof outageSince === 'string' ? outageSince : null);
+  const interruptedJobsRecovered = library.resetInterruptedUploadJobs();
+  uploadLog('info', 'queue.initialized', { paused, interruptedJobsRecovered });
 }
 
 /** A new installation starts with every agency switched off. */

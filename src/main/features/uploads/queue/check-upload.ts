@@ -17,10 +17,7 @@ interface CheckDependencies {
   getDatabase: GetDatabase;
   getGettyKeywordLibrary(): GettyKeywordLibrary | null;
   inspectAsset(path: string): Promise<AssetRecord | null>;
-  /**
-   * Agencies read the words inside the file: takes over what another program has written there, then writes the
-   * library's words where the file has others. Resolves when no write of the file is waiting.
-   */
+  /** Agencies read the words inside the file: brings these and the library's together. */
   settleWords(path: string): Promise<void>;
 }
 

@@ -10,7 +10,10 @@ import {
   sampleAsset,
   type TestLibrary,
 } from '../../../persistence/library.fixture.ts';
-import { createTestQueue } from './queue.fixture.ts';
+import { hashFile } from '../../../platform/hash-file.ts';
+import { createCsvBatches } from './csv-batches.ts';
+import { login } from './queue.fixture.ts';
+import { createActiveUploads } from './queue-state.ts';
 
 let test: TestLibrary;
 let folder: string;
@@ -40,11 +43,20 @@ function createQueue() {
     sent[remoteName] = { folder: remoteFolder, rows: rows.map((row) => row.split(',')[0] ?? '') };
     return { bytesSent: job.fileSizeBytes, remoteName };
   });
-  const queue = createTestQueue(() => test.library, { uploadToAgency });
+  const steps = createCsvBatches({
+    active: createActiveUploads(),
+    getDatabase: () => test.library,
+    uploadLog: () => {},
+    isAccountAuthenticated: () => true,
+    uploadCredentialsForAgency: async () => login,
+    uploadToAgency,
+    hashFile,
+    broadcastUploadUpdate: () => {},
+  });
   const passes = async (seconds = 0) => {
     vi.setSystemTime(Date.now() + seconds * 1000);
-    await queue.processUploadQueue();
-    await new Promise((resolve) => setTimeout(resolve, 60));
+    await steps.uploadCompletedVideoHiveCsv();
+    await steps.uploadCompletedDreamstimeCsv();
   };
   return { sent, uploadToAgency, passes };
 }

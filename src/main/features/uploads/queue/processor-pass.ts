@@ -52,6 +52,8 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
     if (state.uploadsPaused) return;
     isRunning = true;
     try {
+      const count = library.promoteDueUploadJobs();
+      if (count > 0) uploadLog('info', 'queue.planned-items-due', { count });
       if (await outage.isOver()) startUploads();
     } catch (error) {
       console.warn('Upload queue processing error:', errorText(error));
@@ -76,9 +78,6 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
     const library = getDatabase();
     // The internet may have been looked for meanwhile.
     if (!library || !isAccountAuthenticated() || state.uploadsPaused) return;
-    const count = library.promoteDueUploadJobs();
-    if (count > 0) uploadLog('info', 'queue.planned-items-due', { count });
-
     const settings = readUploadSettings(library);
     dependencies.setUploadSpeedLimit(settings.speedLimitMbps);
     putBackOrphans(library);

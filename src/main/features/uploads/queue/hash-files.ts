@@ -22,7 +22,7 @@ export function createHashWorkers(script: string): HashFile {
 }
 
 /** Nobody waits for what was stopped. */
-async function untilAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
+export async function untilAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   work.catch(() => {});
   let stop = () => {};
   const aborted = new Promise<never>((_resolve, reject) => {

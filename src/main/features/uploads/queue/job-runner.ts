@@ -6,11 +6,11 @@ import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
 import { goesByBrowser } from './deliver-upload.ts';
-import type { HashFile } from './hash-files.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
 import { type RemoteTarget, remoteTargetOf } from './remote-target.ts';
+import type { SourceFile } from './source-files.ts';
 import { failureCodeOf, failureOf, isConnectionFailure, UploadFailure } from './upload-failure.ts';
 import type { UploadNews } from './upload-news.ts';
 
@@ -22,7 +22,7 @@ interface RunnerDependencies {
   uploadLog: UploadLog;
   discardUploadDiagnostic(jobId: number): void;
   isAccountAuthenticated(): boolean;
-  hashFile: HashFile;
+  readSource(path: string, signal: AbortSignal): Promise<SourceFile>;
   handleInternetOutage: InternetOutage['handleInternetOutage'];
   recordAgencyConnectionResult: AgencyConnections['recordAgencyConnectionResult'];
   reportUploadOutcome(job: UploadJob, outcome: UploadOutcome): void;
@@ -46,8 +46,7 @@ interface UploadRun {
 export interface ClaimedUpload extends UploadRun {
   info: PreflightInfo;
   target: RemoteTarget;
-  /** SHA-256 of the source file. */
-  fingerprint: string;
+  source: SourceFile;
 }
 
 export interface Delivery {
@@ -62,7 +61,7 @@ export interface Delivery {
  * Answers whether the job has changed.
  */
 export function createJobRunner(dependencies: RunnerDependencies): (id: number) => Promise<boolean> {
-  const { state, active, news, getDatabase, uploadLog, hashFile } = dependencies;
+  const { state, active, news, getDatabase, uploadLog } = dependencies;
 
   return async (id) => {
     const job = getDatabase()?.getUploadJob(id);
@@ -98,29 +97,36 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   async function claimAndDeliver(run: UploadRun): Promise<Delivery | null> {
     const { job, signal, log } = run;
     log('preflight.started');
-    const info = await dependencies.checkUpload(job);
-    const target = remoteTargetOf(job, info);
-    const lock = `${job.agency}\0${target.remoteName}`.toLowerCase();
+    const { remoteName } = remoteTargetOf(job, await dependencies.checkUpload(job));
+    const lock = `${job.agency}\0${remoteName}`.toLowerCase();
     if (active.remoteTargetLocks.has(lock)) return null;
     active.remoteTargetLocks.add(lock);
     try {
-      const fingerprint = await hashFile(job.sourcePath, signal);
-      requireSameFile(job, fingerprint);
-      requireNewFile(job, fingerprint);
-      if (run.isStopped() || !claim(run, info, target, fingerprint)) return null;
-      return await dependencies.deliver({ ...run, info, target, fingerprint });
+      const source = await dependencies.readSource(job.sourcePath, signal);
+      // By now the file may hold other words, or another picture.
+      const info = await dependencies.checkUpload(job);
+      requireSameFile(job, info, source);
+      requireNewFile(job, source);
+      const target = remoteTargetOf(job, info);
+      if (run.isStopped() || !claim(run, info, target, source)) return null;
+      return await dependencies.deliver({ ...run, info, target, source });
     } finally {
       active.remoteTargetLocks.delete(lock);
     }
   }
 
-  function requireNewFile({ id, agency, allowDuplicateUpload }: UploadJob, fingerprint: string): void {
+  function requireNewFile({ id, agency, allowDuplicateUpload }: UploadJob, { fingerprint }: SourceFile): void {
     if (allowDuplicateUpload || !getDatabase()?.hasCompletedUploadFingerprint(agency, fingerprint, id)) return;
     const message = `This exact file was already uploaded to ${agency}. Duplicate upload skipped.`;
     throw new UploadFailure(message, 'duplicate');
   }
 
-  function claim({ job, log }: UploadRun, info: PreflightInfo, { remoteName }: RemoteTarget, fingerprint: string) {
+  function claim(
+    { job, log }: UploadRun,
+    info: PreflightInfo,
+    { remoteName }: RemoteTarget,
+    { fingerprint }: SourceFile,
+  ) {
     const metadataReady = info.delivery?.metadataReady === true;
     const warning = metadataReady ? '' : 'Metadata incomplete — uploaded anyway by request.';
     const checks = { fileReadable: true, agencyIncluded: true, eligible: true };
@@ -188,8 +194,11 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   }
 }
 
-function requireSameFile({ fingerprint }: UploadJob, found: string): void {
-  if (!fingerprint || fingerprint === found) return;
+function requireSameFile({ fingerprint }: UploadJob, { fileSizeBytes }: PreflightInfo, found: SourceFile): void {
+  if (fileSizeBytes && fileSizeBytes !== found.size) {
+    throw new UploadFailure('Source file size changed since it was added to the queue.', 'source-changed');
+  }
+  if (!fingerprint || fingerprint === found.fingerprint) return;
   throw new UploadFailure(
     'Source file contents changed since the interrupted transfer. Remove and add it again to avoid resuming the wrong file.',
     'source-changed',

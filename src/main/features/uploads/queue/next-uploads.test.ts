@@ -19,7 +19,7 @@ const jobs = (agency: string, count: number, fields: Partial<QueuedUpload> = {})
   }));
 const videos = { mediaKind: 'video' } as const;
 const started = (queue: QueuedUpload[], conditions: Partial<Parameters<typeof nextUploads>[2]> = {}) => {
-  const next = nextUploads(queue, new Map(), {
+  const { now: next } = nextUploads(queue, new Map(), {
     settings: {},
     adobeByBrowser: false,
     removesVideoAudio: false,
@@ -58,7 +58,8 @@ it.each<[string, QueuedUpload[], Parameters<typeof started>[1], string[]]>([
 it('counts uploads that have not claimed their job yet', () => {
   const queue = jobs('Pond5', 4);
   const tasks = new Map(queue.slice(0, 2).map((job) => [job.id, job]));
-  expect(nextUploads(queue, tasks, { settings: {}, adobeByBrowser: false, removesVideoAudio: false })).toEqual([]);
+  const next = nextUploads(queue, tasks, { settings: {}, adobeByBrowser: false, removesVideoAudio: false });
+  expect(next).toEqual({ now: [], soon: queue.slice(2) });
 });
 
 it('follows the chosen order', () => {
@@ -72,7 +73,7 @@ it('follows the chosen order', () => {
       settings: { maxConcurrent: 10, maxPerAgency: 10, ...settings },
       adobeByBrowser: false,
       removesVideoAudio: false,
-    });
+    }).now;
   expect(order({})).toEqual([film, large, small]);
   expect(order({ priorityCriteria: ['filesize'] })).toEqual([film, small, large]);
   expect(order({ priorityCriteria: ['filesize', 'media'] })).toEqual([small, large, film]);

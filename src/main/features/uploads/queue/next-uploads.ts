@@ -9,6 +9,7 @@ const GETTY = 'Getty Images / iStock';
 const AMAZING_AERIALS = 'AmazingAerials';
 
 const MOST_AT_ONCE = 10;
+const READ_AHEAD = 2;
 
 export interface UploadConditions {
   settings: Partial<UploadSettings>;
@@ -16,6 +17,12 @@ export interface UploadConditions {
   adobeByBrowser: boolean;
   /** Videos are sent without their sound: each needs a copy first. */
   removesVideoAudio: boolean;
+}
+
+export interface NextUploads {
+  now: QueuedUpload[];
+  /** Likely the next ones: their files can be read meanwhile. */
+  soon: QueuedUpload[];
 }
 
 /**
@@ -26,27 +33,30 @@ export function nextUploads(
   jobs: readonly QueuedUpload[],
   tasks: ReadonlyMap<number, UploadTask>,
   conditions: UploadConditions,
-): QueuedUpload[] {
+): NextUploads {
+  const next: NextUploads = { now: [], soon: [] };
   const waiting = jobs.filter(({ stage, failureCode }) => stage === 'waiting' && failureCode !== 'network');
-  if (waiting.length === 0) return [];
+  if (waiting.length === 0) return next;
   const uploading = jobs.filter(({ stage }) => stage === 'uploading');
   const running = countRunning(uploading, tasks);
   const limits = limitsOf(waiting, conditions);
   let capacity = limits.total - Math.max(uploading.length, tasks.size);
-  if (capacity <= 0) return [];
 
   const batch = new Set(
     running.of(AMAZING_AERIALS) > 0 ? [] : planBatch(waiting.filter(({ agency }) => agency === AMAZING_AERIALS)),
   );
-  const next: QueuedUpload[] = [];
   for (const job of sortWaitingUploadJobs(waiting, conditions.settings)) {
-    if (capacity === 0) break;
+    if (capacity <= 0 && next.soon.length === READ_AHEAD) break;
     if (tasks.has(job.id) || (job.agency === AMAZING_AERIALS && !batch.has(job))) continue;
-    if (running.of(job.agency) >= limits.of(job.agency)) continue;
-    if (running.of(job.agency, job.mediaKind) >= limits.of(job.agency, job.mediaKind)) continue;
-    running.add(job);
-    next.push(job);
-    capacity--;
+    const hasRoom =
+      capacity > 0 &&
+      running.of(job.agency) < limits.of(job.agency) &&
+      running.of(job.agency, job.mediaKind) < limits.of(job.agency, job.mediaKind);
+    if (hasRoom) {
+      running.add(job);
+      next.now.push(job);
+      capacity--;
+    } else if (next.soon.length < READ_AHEAD) next.soon.push(job);
   }
   return next;
 }

@@ -62,7 +62,7 @@ export function createPortalDeliveries(dependencies: PortalDependencies): Record
         const result = await portals.uploadGettyInBrowser({
           ...itemOf(upload, file),
           filePath,
-          fingerprint: upload.fingerprint,
+          fingerprint: upload.source.fingerprint,
           epsJpegCompanionPath: info.epsJpegCompanionPath,
           credentials: gettyLogins.get(upload),
           metadata: info.metadata,

@@ -3,7 +3,8 @@ import type { PreflightResult, UploadItem } from '../../../../shared/records/upl
 import { errorCode, errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { findVectorPreviewCompanions, vectorCompanionFields } from '../../assets/files/vector-companions.ts';
-import { filenameRefusal, measurePreview, sizeOfReadable } from './check-upload.ts';
+import { filenameRefusal, measurePreview } from './check-upload.ts';
+import { lookAt, NO_FILE } from './source-files.ts';
 
 export interface PreflightDependencies {
   getDatabase: GetDatabase;
@@ -24,9 +25,7 @@ export function createItemPreflight({ getDatabase, inspectAsset, readTechnicalMe
     if (!info) return { ok: false, fileReadable: false, reason: 'Asset is no longer in the library.' };
     if (info.filenameIssue) return { ...info, ok: false, code: 'filename', reason: filenameRefusal(info) };
     try {
-      if ((await sizeOfReadable(sourcePath)) === null) {
-        return { ok: false, fileReadable: false, reason: 'Source path is not a file.' };
-      }
+      await lookAt(sourcePath);
       const companions = await findVectorPreviewCompanions(sourcePath);
       const jpeg = companions?.jpegPath;
       return {
@@ -46,5 +45,5 @@ function readingProblem(error: unknown): string {
   const code = errorCode(error);
   if (code === 'ENOENT' || code === 'ENOTDIR') return 'Source file is missing.';
   if (code === 'EACCES' || code === 'EPERM') return 'Source file cannot be read.';
-  return `Could not read source file: ${errorText(error)}`;
+  return errorText(error) === NO_FILE ? NO_FILE : `Could not read source file: ${errorText(error)}`;
 }

@@ -25,6 +25,8 @@ interface PassDependencies {
     PortalUploaders,
     'closeAdobeBrowserIfIdle' | 'closeGettyBrowserIfIdle' | 'closeAmazingAerialBrowserIfIdle'
   >;
+  /** Makes files ready whose turn comes soon. */
+  readAhead(paths: readonly string[]): void;
   /** True when the job has changed: then others may start. */
   runUploadJob(id: number): Promise<boolean>;
   /** The steps that send metadata tables; each decides itself whether its time has come. */
@@ -87,7 +89,9 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       adobeByBrowser: library.getPreference('uploads.adobeMethod') === 'browser',
       removesVideoAudio: library.getPreference('metadata.removeVideoAudioBeforeUpload') === true,
     };
-    for (const job of nextUploads(library.getQueuedUploads(), active.activeUploadTasks, conditions)) start(job);
+    const { now, soon } = nextUploads(library.getQueuedUploads(), active.activeUploadTasks, conditions);
+    for (const job of now) start(job);
+    dependencies.readAhead(soon.map(({ sourcePath }) => sourcePath));
     // Not waited for: a table may take minutes, and photos could go out meanwhile.
     for (const step of dependencies.csvSteps) step().catch(reportFailure);
   }

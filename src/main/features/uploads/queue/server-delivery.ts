@@ -76,8 +76,8 @@ export function createServerDelivery(dependencies: ServerDependencies) {
   };
 }
 
-async function verifySource({ job, fingerprint, signal }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
-  if ((await hashFile(job.sourcePath, signal)) !== fingerprint) {
+async function verifySource({ job, source, signal }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
+  if ((await hashFile(job.sourcePath, signal)) !== source.fingerprint) {
     const message = 'Source file changed during transfer. The remote partial file was not finalized.';
     throw new UploadFailure(message, 'source-changed');
   }

@@ -17,17 +17,17 @@ export interface CopyDependencies extends AgencyCopies, Pick<SilentCopies, 'crea
 }
 
 export async function prepareUploadFile(upload: ClaimedUpload, dependencies: CopyDependencies): Promise<UploadFile> {
-  const { job, info, fingerprint } = upload;
+  const { job, source } = upload;
   const copy = await makeCopy(upload, dependencies);
   // Whoever keeps a copy for the next agency deletes it too.
   if (copy && !copy.reusable) upload.leftovers.push(copy.directory);
   return copy
     ? { path: copy.path, size: copy.size, fingerprint: copy.fingerprint, copy }
-    : { path: job.sourcePath, size: info.fileSizeBytes ?? 0, fingerprint, copy };
+    : { path: job.sourcePath, size: source.size, fingerprint: source.fingerprint, copy };
 }
 
 async function makeCopy(
-  { job, info, target, fingerprint, log }: ClaimedUpload,
+  { job, info, target, source, log }: ClaimedUpload,
   copies: CopyDependencies,
 ): Promise<UploadCopy | null> {
   const { agency, sourcePath } = job;
@@ -47,7 +47,7 @@ async function makeCopy(
   }
   const isSilenced = copies.getDatabase()?.getPreference('metadata.removeVideoAudioBeforeUpload') === true;
   if (!isSilenced || !VIDEO_EXTENSIONS.has(extensionOf(sourcePath))) return null;
-  const copy = await copies.createSilentVideoUploadCopy(sourcePath, fingerprint);
+  const copy = await copies.createSilentVideoUploadCopy(sourcePath, source.fingerprint);
   if (copy) log('video.audio-removed-for-upload', { method: 'temporary stream-copy; source preserved' });
   return copy;
 }

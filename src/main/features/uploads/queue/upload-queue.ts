@@ -23,6 +23,7 @@ import { createItemPreflight } from './preflight-item.ts';
 import { createProcessorPass } from './processor-pass.ts';
 import { createActiveUploads, createQueueState } from './queue-state.ts';
 import { createServerDelivery } from './server-delivery.ts';
+import { createSourceFiles } from './source-files.ts';
 import { prepareUploadFile } from './upload-file.ts';
 import { createUploadHandlers } from './upload-handlers.ts';
 import { createUploadNews } from './upload-news.ts';
@@ -69,9 +70,11 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
   const shared = { internetAvailable, ...dependencies, ...news, state, active, news };
 
   const outage = createInternetOutage(shared);
+  const sources = createSourceFiles(shared);
   const runUploadJob = createJobRunner({
     ...shared,
     ...outage,
+    ...sources,
     checkUpload: createUploadCheck(shared),
     deliver: createDelivery({
       getDatabase,
@@ -83,6 +86,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
   const { uploadCompletedVideoHiveCsv, uploadCompletedDreamstimeCsv } = createCsvBatches(shared);
   const processUploadQueue = createProcessorPass({
     ...shared,
+    ...sources,
     outage,
     runUploadJob,
     csvSteps: [uploadCompletedVideoHiveCsv, uploadCompletedDreamstimeCsv],

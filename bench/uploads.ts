@@ -24,13 +24,13 @@ const WAITING = 10_000;
 const FINISHED = 100_000;
 const AGENCY = 'My agency';
 const PAGE = 50;
-const PHOTOS = 200;
+const PHOTOS = 500;
 
 export async function run(print: PrintRow): Promise<void> {
   const root = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
   try {
     await sendPhotos(root, print);
-    //await lookAtManyJobs(join(root, 'many.sqlite'), print);
+    await lookAtManyJobs(join(root, 'many.sqlite'), print);
   } finally {
     rmSync(root, { recursive: true, force: true });
   }

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { PortalProfile } from '../src/desktop/types.ts';
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
 
@@ -21,6 +22,11 @@ const site = createServer((request, response) => {
 });
 const url = (path: string) => `http://127.0.0.1:${(site.address() as AddressInfo).port}${path}`;
 const size = { width: 900, height: 700 };
+const openPage = async (portal: PortalProfile, address = url('/')) => {
+  const page = await portal.createPage(size);
+  await page.navigate(address);
+  return page;
+};
 
 beforeAll(async () => {
   site.listen(0, '127.0.0.1');
@@ -35,23 +41,23 @@ afterAll(async () => {
 
 test('a portal stays signed in over a restart, apart from other portals, until its storage is cleared', async () => {
   const { portals } = stage.desktop;
-  const first = await portals.open('persist:one');
-  await first.createPage({ url: url('/sign-in'), ...size });
-  await first.close();
-
-  const again = await portals.open('persist:one');
-  await again.createPage({ url: url('/one'), ...size });
-  await (await portals.open('persist:two')).createPage({ url: url('/two'), ...size });
-  await again.clearStorage();
-  await again.createPage({ url: url('/cleared'), ...size });
+  const one = portals.open('persist:one');
+  const two = portals.open('persist:two');
+  await openPage(one, url('/sign-in'));
+  // The next page is asked for while the browser is still ending.
+  void one.close();
+  await openPage(one, url('/one'));
+  await openPage(two, url('/two'));
+  await one.clearStorage();
+  await openPage(one, url('/cleared'));
   const pages = requests.filter((request) => /^\/(one|two|cleared)/.test(request));
   expect(pages).toEqual(['/one session=ann', '/two', '/cleared']);
-  await again.close();
+  await Promise.all([one.close(), two.close()]);
 });
 
 test('a hidden page works at full speed, takes files and is shown with its state', async () => {
-  const portal = await stage.desktop.portals.open('persist:uploads');
-  const page = await portal.createPage({ url: url('/'), ...size });
+  const portal = stage.desktop.portals.open('persist:uploads');
+  const page = await openPage(portal);
   expect([page.window.isVisible(), page.window.isFerlaneWorker]).toEqual([false, true]);
   expect(stage.desktop.windows.all()).toContain(page.window);
   const frames = await page.evaluate<number>(`new Promise((resolve) => {
@@ -63,21 +69,23 @@ test('a hidden page works at full speed, takes files and is shown with its state
 
   const photo = join(folder, 'boats.jpg');
   writeFileSync(photo, 'photo');
-  await page.answerFileChooser(() => [photo]);
-  await page.evaluate('document.querySelector("input").click()');
+  const { result } = (await page.send('Runtime.evaluate', { expression: 'document.querySelector("input")' })) as {
+    result: { objectId: string };
+  };
+  await page.send('DOM.setFileInputFiles', { files: [photo], objectId: result.objectId });
   const chosen = () => page.evaluate<string>('document.querySelector("input").files[0]?.name');
   expect(await until('the file', chosen)).toBe('boats.jpg');
 
   page.window.show();
-  expect([page.window.isVisible(), page.window.isFerlaneWorker, await chosen()]).toEqual([true, false, 'boats.jpg']);
+  expect([page.window.isVisible(), page.window.isFerlaneWorker, await chosen()]).toEqual([true, true, 'boats.jpg']);
   const closed = new Promise<void>((resolve) => page.window.on('closed', resolve));
   await portal.close();
   await closed;
 });
 
 test('a pop-up opens only where the program allows it; a refused one never reaches the site', async () => {
-  const portal = await stage.desktop.portals.open('persist:pop-ups');
-  const page = await portal.createPage({ url: url('/'), ...size });
+  const portal = stage.desktop.portals.open('persist:pop-ups');
+  const page = await openPage(portal);
   const refused: string[] = [];
   page.window.setNavigationRules({
     mayNavigate: () => true,
@@ -93,10 +101,18 @@ test('a pop-up opens only where the program allows it; a refused one never reach
   await portal.close();
 });
 
-test('a page that cannot be loaded is an error, and its window is gone', async () => {
-  const portal = await stage.desktop.portals.open('persist:offline');
-  const before = stage.desktop.windows.all();
-  await expect(portal.createPage({ url: 'http://127.0.0.1:1/', ...size })).rejects.toThrow('ERR_');
-  expect(stage.desktop.windows.all()).toEqual(before);
-  await portal.close();
+test('a page that cannot be loaded is an error; one that guards against leaving lets the program go on', async () => {
+  const portal = stage.desktop.portals.open('persist:leaving');
+  const page = await openPage(portal);
+  await expect(page.navigate('http://127.0.0.1:1/')).rejects.toThrow('ERR_');
+  await page.navigate(url('/'));
+  page.window.show();
+  await page.evaluate('addEventListener("beforeunload", (event) => event.preventDefault())');
+  await page.navigate(url('/next'));
+  await page.evaluate('addEventListener("beforeunload", (event) => event.preventDefault())');
+  const asked = page.evaluate('new Promise(() => {})');
+  const closed = new Promise<void>((resolve) => page.window.on('closed', resolve));
+  page.window.close();
+  await closed;
+  await expect(asked).rejects.toThrow('closed');
 });

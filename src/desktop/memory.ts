@@ -70,8 +70,10 @@ interface MemoryPortalPage extends PortalPage {
   respond: (request: { method: string; params: Record<string, unknown> } | { script: string }) => unknown;
   /** Fires a protocol event of the page. */
   fire(event: string, params: Record<string, unknown>): void;
-  /** The page opens a file chooser; answers the files it was given. */
-  chooseFiles(): string[];
+  /** What the strip was told, in order. */
+  stripTexts: string[];
+  /** The user does something in the strip. */
+  notifyStrip(message: string): void;
 }
 
 /** A desktop without windows, for unit tests: the program's calls are kept, a test plays user and pages. */
@@ -164,7 +166,7 @@ export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop
       },
     },
     portals: {
-      open: async (profile) => createMemoryProfile(profile, control, addWindow),
+      open: (profile) => createMemoryProfile(profile, control, addWindow),
     },
   };
 }
@@ -245,13 +247,13 @@ function createMemoryProfile(
 ): PortalProfile {
   const pages = () => control.portalPages.filter((page) => page.profile === profile);
   return {
-    createPage: async ({ url, width, height }) => {
-      const window = addWindow({ width, height, title: '', show: false, isFerlaneWorker: true });
-      window.setUrl(url);
+    createPage: async ({ isFerlaneWorker = true, ...size }) => {
+      const window = addWindow({ ...size, title: '', show: false, isFerlaneWorker });
       const page = createMemoryPage(profile, window);
       control.portalPages.push(page);
       return page;
     },
+    clearCookies: async () => {},
     clearStorage: async () => {},
     close: async () => {
       for (const page of pages()) page.window.destroy();
@@ -261,7 +263,7 @@ function createMemoryProfile(
 
 function createMemoryPage(profile: string, window: MemoryWindow): MemoryPortalPage {
   const listeners = new Map<string, Set<(params: Record<string, unknown>) => void>>();
-  let choose = (): string[] => [];
+  const stripListeners = new Set<(message: string) => void>();
   const page: MemoryPortalPage = {
     profile,
     window,
@@ -270,7 +272,10 @@ function createMemoryPage(profile: string, window: MemoryWindow): MemoryPortalPa
     fire: (event, params) => {
       for (const listener of listeners.get(event) ?? []) listener(params);
     },
-    chooseFiles: () => choose(),
+    stripTexts: [],
+    notifyStrip: (message) => {
+      for (const listener of stripListeners) listener(message);
+    },
     navigate: async (url) => window.setUrl(url),
     evaluate: async <T>(script: string) => page.respond({ script }) as T,
     send: async (method, params = {}) => {
@@ -282,9 +287,13 @@ function createMemoryPage(profile: string, window: MemoryWindow): MemoryPortalPa
       listeners.set(event, all.add(listener));
       return () => all.delete(listener);
     },
-    answerFileChooser: async (newChoose) => {
-      choose = newChoose;
-    },
+    openStrip: () => ({
+      tell: (text) => void page.stripTexts.push(text),
+      on: (listener) => {
+        stripListeners.add(listener);
+        return () => stripListeners.delete(listener);
+      },
+    }),
   };
   return page;
 }

@@ -1,7 +1,8 @@
 import { type BrowserPage, createBrowserPage } from './browser/browser-page.ts';
 import type { Protocol, ProtocolSession } from './browser/protocol.ts';
+import { createStrips } from './portal-strip.ts';
 import { createPortalWindow, type PortalWindow } from './portal-window.ts';
-import type { DesktopWindow, PortalPage, PortalProfile } from './types.ts';
+import type { DesktopWindow, PortalProfile } from './types.ts';
 
 export interface PortalPages {
   create: PortalProfile['createPage'];
@@ -15,55 +16,75 @@ export async function createPortalPages(
   protocol: Protocol,
   add: (window: DesktopWindow) => void,
 ): Promise<PortalPages> {
+  /** By target; a pop-up is judged like the window it came from. */
   const windows = new Map<string, PortalWindow>();
-  const openTarget = await createTargetOpener(protocol, (session, targetId, openerId) => {
-    const opener = windows.get(openerId ?? '');
-    judgePopup(protocol, session, targetId, (url) => opener?.mayOpen(url) ?? false);
-    // A pop-up brings a hidden window up.
-    if (opener && !opener.isVisible()) opener.minimize();
+  const strips = createStrips(protocol);
+  const openTarget = await createTargetOpener(protocol, {
+    onStrip: strips.attached,
+    onForeignPage: (sessionId, targetId, openerId) => {
+      const opener = windows.get(openerId ?? '');
+      judgePopup(protocol, sessionId, targetId, (url) => {
+        if (!opener?.mayOpen(url)) return false;
+        windows.set(targetId, opener);
+        opener.keep(createBrowserPage(protocol, targetId, sessionId));
+        return true;
+      });
+      // A pop-up brings a hidden window up.
+      if (opener && !opener.isVisible()) opener.minimize();
+    },
   });
 
-  const create: PortalPages['create'] = async ({ url, width, height }) => {
-    const page = await openTarget(width, height);
-    const window = createPortalWindow(page);
-    windows.set(page.targetId, window);
-    window.on('closed', () => windows.delete(page.targetId));
-    add(window);
-    const portalPage = toPortalPage(page, window);
-    await portalPage.navigate(url).catch((error) => {
-      window.destroy();
-      throw error;
-    });
-    return portalPage;
-  };
   return {
-    create,
+    create: async ({ width, height, isFerlaneWorker = true }) => {
+      const page = await openTarget(width, height);
+      const window = createPortalWindow(page, isFerlaneWorker);
+      windows.set(page.targetId, window);
+      window.on('closed', () => {
+        for (const [targetId, owner] of windows) if (owner === window) windows.delete(targetId);
+      });
+      add(window);
+      return {
+        window,
+        navigate: (url) => window.leave(() => page.navigate(url)),
+        evaluate: page.evaluate,
+        send: page.session.sendRaw,
+        on: page.session.onRaw,
+        openStrip: () => strips.open(page, window),
+      };
+    },
     withSession: async (work) => {
       const page = await openTarget(400, 300);
       await work(page.session).finally(page.destroy);
     },
     closeAll: () => {
-      for (const window of [...windows.values()]) window.destroy();
+      for (const window of new Set(windows.values())) window.destroy();
     },
   };
+}
+
+interface TargetListeners {
+  /** A page that somebody else opened; it is stopped. */
+  onForeignPage(sessionId: string, targetId: string, openerId: string | undefined): void;
+  onStrip(session: ProtocolSession, targetId: string): void;
 }
 
 /** Opens hidden pages, and tells of every page that somebody else opens. */
 async function createTargetOpener(
   protocol: Protocol,
-  onForeignPage: (session: ProtocolSession, targetId: string, openerId: string | undefined) => void,
+  { onForeignPage, onStrip }: TargetListeners,
 ): Promise<(width: number, height: number) => Promise<BrowserPage>> {
   const sessions = new Map<string, string>();
   const own = new Set<string>();
   /** While a page is being created, its number is not known yet. */
   let creating: Promise<unknown> = Promise.resolve();
 
-  protocol.on('Target.attachedToTarget', async ({ sessionId, targetInfo: { targetId, type, openerId } }) => {
+  protocol.on('Target.attachedToTarget', async ({ sessionId, targetInfo: { targetId, type, url, openerId } }) => {
     sessions.set(targetId, sessionId);
     const session = protocol.session(sessionId);
-    if (type !== 'page') return session.tell('Runtime.runIfWaitingForDebugger');
+    if (url.startsWith('devtools:')) onStrip(session, targetId);
+    if (type !== 'page' || url.startsWith('devtools:')) return session.tell('Runtime.runIfWaitingForDebugger');
     await creating;
-    if (!own.has(targetId)) onForeignPage(session, targetId, openerId);
+    if (!own.has(targetId)) onForeignPage(sessionId, targetId, openerId);
   });
   await protocol.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
 
@@ -83,12 +104,8 @@ async function createTargetOpener(
  * Lets the page run to its first request and judges it by that address: a refused request never leaves.
  * The page is closed only after the refusal, since closing it first would let the request out.
  */
-function judgePopup(
-  protocol: Protocol,
-  session: ProtocolSession,
-  targetId: string,
-  mayOpen: (url: string) => boolean,
-): void {
+function judgePopup(protocol: Protocol, sessionId: string, targetId: string, mayOpen: (url: string) => boolean): void {
+  const session = protocol.session(sessionId);
   session.on('Fetch.requestPaused', async ({ requestId, request }) => {
     if (mayOpen(request.url)) {
       session.tell('Fetch.continueRequest', { requestId });
@@ -100,20 +117,4 @@ function judgePopup(
   });
   session.tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
   session.tell('Runtime.runIfWaitingForDebugger');
-}
-
-function toPortalPage(page: BrowserPage, window: PortalWindow): PortalPage {
-  return {
-    window,
-    navigate: page.navigate,
-    evaluate: page.evaluate,
-    send: page.session.sendRaw,
-    on: page.session.onRaw,
-    answerFileChooser: async (choose) => {
-      page.session.on('Page.fileChooserOpened', ({ backendNodeId }) => {
-        if (backendNodeId) page.session.tell('DOM.setFileInputFiles', { files: choose(), backendNodeId });
-      });
-      await page.session.send('Page.setInterceptFileChooserDialog', { enabled: true });
-    },
-  };
 }

@@ -222,24 +222,43 @@ export interface DesktopSession {
 
 /** Browser profiles for agencies' web portals, each kept apart and kept over restarts. */
 export interface DesktopPortals {
-  open(profile: string): Promise<PortalProfile>;
+  /** Its browser starts with its first page, and ends soon after the last one. */
+  open(profile: string, options?: PortalOptions): PortalProfile;
+}
+
+export interface PortalOptions {
+  /** The folder of the page for `openStrip`, there named `devtools_app.html`. Only the first call of a profile counts. */
+  stripFolder?: string;
 }
 
 export interface PortalProfile {
-  /** Opened hidden; `show` brings it to the user with its sign-in intact. */
-  createPage(options: { url: string; width: number; height: number }): Promise<PortalPage>;
+  /**
+   * Opened hidden and empty, so that its rules are set before a site runs; `show` brings it to the user with its
+   * sign-in intact.
+   */
+  createPage(options: { width: number; height: number; isFerlaneWorker?: boolean }): Promise<PortalPage>;
+  clearCookies(): Promise<void>;
+  /** Cookies, every other storage, and the cache. */
   clearStorage(): Promise<void>;
   close(): Promise<void>;
 }
 
 export interface PortalPage {
-  /** The same page as one of the program's windows; its `isFerlaneWorker` is true while hidden. */
+  /** The same page as one of the program's windows. */
   readonly window: DesktopWindow;
+  /** Resolves once the page has loaded; a page that wants to keep the user does not keep the program. */
   navigate(url: string): Promise<void>;
   evaluate<T = unknown>(script: string): Promise<T>;
   /** A command of the browser's protocol, for uploads, key presses and mouse presses. */
   send(method: string, params?: Record<string, unknown>): Promise<unknown>;
   on(event: string, listener: (params: Record<string, unknown>) => void): () => void;
-  /** Answers every file chooser the page opens from now on. */
-  answerFileChooser(choose: () => string[]): Promise<void>;
+  /** From now on the profile's strip stands above the site whenever the window is shown. */
+  openStrip(): PortalStrip;
+}
+
+/** A page of the program inside a portal's window. */
+export interface PortalStrip {
+  /** The latest text is told again whenever the strip is opened anew. */
+  tell(text: string): void;
+  on(listener: (message: string) => void): () => void;
 }

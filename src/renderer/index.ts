@@ -1,8 +1,15 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as accountPanel from './features/account/account-panel.ts';
+import * as offlineBanner from './features/account/offline-banner.ts';
+import * as mediaRequirements from './features/agencies/requirements/media-requirements.ts';
 import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
+import * as agencySettings from './features/agencies/settings/agency-settings.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
+import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
+import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
@@ -14,6 +21,7 @@ import * as standardPrices from './features/metadata/defaults/standard-prices.ts
 import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
+import * as settingsTabs from './features/settings/settings-tabs.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -33,10 +41,14 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  mediaRequirements,
+  fileActions,
+  insightsCard,
   prices,
   technicalRequirements,
   technicalRefresh,
   displayTexts,
+  agencySettings,
   persistence,
   credits,
   characterCounts,
@@ -44,6 +56,10 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   metadataCopy,
   metadataMenu,
   resize,
+  settingsTabs,
+  csvImportSettings,
+  accountPanel,
+  offlineBanner,
   standardPrices,
   attribution,
   colorGroups,

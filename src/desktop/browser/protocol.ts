@@ -35,6 +35,7 @@ interface Message {
 }
 
 interface Waiting {
+  sessionId: string | undefined;
   resolve(result: unknown): void;
   reject(error: Error): void;
 }
@@ -48,9 +49,11 @@ export function createProtocol(input: Readable, output: Writable): Protocol {
 
   const receive = (message: Message) => {
     if (message.id === undefined) {
+      // What was asked of the page before may never be answered.
+      if (message.method === 'Inspector.targetCrashed') refuse('The page has crashed.', message.sessionId);
       const event = `${message.sessionId ?? ''} ${message.method}`;
       for (const listener of [...(listeners.get(event) ?? [])]) listener(message.params ?? {});
-      if (message.method === 'Target.detachedFromTarget') forgetListeners(String(message.params?.sessionId));
+      if (message.method === 'Target.detachedFromTarget') forget(String(message.params?.sessionId));
       return;
     }
     const request = waiting.get(message.id);
@@ -58,14 +61,21 @@ export function createProtocol(input: Readable, output: Writable): Protocol {
     if (message.error) request?.reject(new Error(message.error.message));
     else request?.resolve(message.result);
   };
-  /** The page is gone: no event of it will come any more. */
-  const forgetListeners = (sessionId: string) => {
+  /** The page is gone: no answer and no event of it will come any more. */
+  const forget = (sessionId: string) => {
+    refuse('The page was closed.', sessionId);
     for (const name of listeners.keys()) if (name.startsWith(`${sessionId} `)) listeners.delete(name);
+  };
+  const refuse = (reason: string, sessionId?: string) => {
+    for (const [id, request] of waiting) {
+      if (sessionId && request.sessionId !== sessionId) continue;
+      waiting.delete(id);
+      request.reject(new Error(reason));
+    }
   };
   const end = () => {
     open = false;
-    for (const { reject } of waiting.values()) reject(new Error('The browser has ended.'));
-    waiting.clear();
+    refuse('The browser has ended.');
   };
   readMessages(input, receive);
   for (const stream of [input, output]) stream.on('error', end).on('close', end);
@@ -74,7 +84,7 @@ export function createProtocol(input: Readable, output: Writable): Protocol {
     const sendRaw = (method: string, params: Parameters = {}) =>
       new Promise<unknown>((resolve, reject) => {
         if (!open) return reject(new Error('The browser has ended.'));
-        waiting.set(++lastId, { resolve, reject });
+        waiting.set(++lastId, { sessionId, resolve, reject });
         output.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
       });
     const onRaw: ProtocolSession['onRaw'] = (event, listener) => {

@@ -34,7 +34,8 @@ const quietFlags = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter,PressAndHoldEscToExitBrowserFullscreen',
+  // A page that was left must end, with the uploads it has under way. A second such flag would replace this one.
+  '--disable-features=Translate,MediaRouter,PressAndHoldEscToExitBrowserFullscreen,BackForwardCache',
   '--disable-backgrounding-occluded-windows',
 ];
 

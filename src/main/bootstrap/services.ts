@@ -10,10 +10,14 @@ import { createDictionaryStore } from '../dictionaries/dictionary-store.ts';
 import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createAccountService } from '../features/account/account-service.ts';
 import { createAccountWindows } from '../features/account/account-windows.ts';
+import { createExportHandlers } from '../features/exports/csv-exports.ts';
+import { createGenerationService } from '../features/generation/generation-service.ts';
+import { createInsightsHandlers } from '../features/insights/insights-handlers.ts';
 import { createKeywordHandlers } from '../features/keywords/keyword-handlers.ts';
 import { createPreferences } from '../features/settings/preferences.ts';
 import { createSettingsHandlers } from '../features/settings/settings-handlers.ts';
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
+import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
 import * as notBuiltYet from '../ipc/not-built-yet.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
@@ -27,10 +31,10 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
-import { createHeartbeat } from './heartbeat.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
+import { createServerRoutine } from './server-routine.ts';
 import { createUploadServices } from './upload-services.ts';
 
 export type Services = ReturnType<typeof createServices>;
@@ -58,9 +62,14 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     onChange: (state) => {
       accountWindows.changed(state);
       heartbeat.accountChanged(state);
+      prices.accountChanged(state);
     },
   });
-  const heartbeat = createHeartbeat(account);
+  const heartbeat = createServerRoutine({
+    ...account,
+    ask: () => account.generationRequest('heartbeat'),
+    warning: '[Ferlane usage] Heartbeat unavailable:',
+  });
   installConsoleRedaction();
   const diagnostics = createUploadDiagnostics({
     getStore: () =>
@@ -79,6 +88,25 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getLanguage,
     translate: translateDialog,
     isShuttingDown,
+  });
+  const generation = createGenerationService({
+    userData,
+    messages,
+    getDatabase,
+    request: account.generationRequest,
+    getAccountId: () => {
+      const id = account.status().account?.account_id;
+      return id === undefined ? null : String(id);
+    },
+    getCachedMediaPreview: media.previews.getCachedMediaPreview,
+    locateFfmpeg: media.locateFfmpeg,
+    fileAt: media.assets.fileAt,
+    holdFile: media.assets.runOn,
+  });
+  const prices = createServerRoutine({
+    ...account,
+    ask: generation.refreshGenerationPricing,
+    warning: '[AI pricing] Could not refresh prices:',
   });
   const silentCopies = createSilentCopies({
     folder: join(userData, 'silent-upload-copies'),
@@ -151,10 +179,11 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       application: createQuitHandlers({
         app,
         dialogs,
-        isBusy: () => uploads.queue.pendingUploads().length > 0,
+        isBusy: () => generation.isGenerating() || uploads.queue.pendingUploads().length > 0,
         translate: translateDialog,
       }),
       windows: workspace.handlers,
+      generation: generation.handlers,
       settings: createSettingsHandlers({
         messages,
         getDatabase,
@@ -163,6 +192,17 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         getAppVersion: app.version,
       }),
       uploads: uploads.queue.handlers,
+      exports: createExportHandlers({
+        dialogs,
+        temporaryFolder: () => app.folder('temp'),
+        translate: translateDialog,
+      }),
+      insights: createInsightsHandlers({
+        appData: () => app.folder('appData'),
+        getDatabase,
+        reader: createInsightsReader(appRoot),
+        tellStatuses: media.assets.tellStatuses,
+      }),
       keywords: createKeywordHandlers(keywords),
       diagnostics: createBugReportHandlers({
         getVersion: app.version,
@@ -191,6 +231,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     keywords,
     uploads,
     heartbeat,
+    prices,
     uploadLog: diagnostics.uploadLog,
   };
 }

@@ -39,7 +39,7 @@ export function createUploadServices(dependencies: Dependencies) {
     operationIdFor: ({ id }) => `${installationId(getDatabase)}:${id}`,
     log: (_level, event, details) => console.warn('[upload statistics]', event, details),
   });
-  const { embedded, readTechnicalMetadata } = media;
+  const { assets, embedded, readTechnicalMetadata } = media;
   const queue = createUploadQueue({
     ...shared,
     ...transports,
@@ -48,8 +48,9 @@ export function createUploadServices(dependencies: Dependencies) {
     portals: noPortals,
     getDatabase,
     readTechnicalMetadata,
-    inspectAsset: media.assets.inspectAsset,
-    settleWords: media.assets.settleWords,
+    inspectAsset: assets.inspectAsset,
+    settleWords: assets.settleWords,
+    tellStatuses: assets.tellStatuses,
     hashFile: createHashWorkers(join(appRoot, 'src/main/features/uploads/queue/hash-files.worker.js')),
     isAccountAuthenticated: account.isAuthenticated,
     reportUploadOutcome: outcomes.enqueue,

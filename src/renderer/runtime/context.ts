@@ -63,11 +63,12 @@ export type Query = <E extends HTMLElement = HTMLElement>(selector: string) => E
 /** Functions and elements of the shell, read at the moment of use. Some are there for parts still to come. */
 export interface WorkspaceBindings
   extends Pick<GalleryController, 'getVisibleAssets' | 'loadAssetImage'>,
-    Pick<FolderLibrary, 'selectTreeFolder'>,
+    Pick<FolderLibrary, 'folderInView' | 'selectTreeFolder'>,
     Pick<
       MetadataController,
       | 'persistAssetMetadata'
       | 'persistAssetState'
+      | 'changeStatuses'
       | 'saveMetadataForAsset'
       | 'changeAssets'
       | 'loadAssetDetails'
@@ -98,6 +99,8 @@ export interface WorkspaceBindings
   markInspectorReadyWhenInitialized(): void;
   /** The full-width pages by name; features add theirs. */
   appPages: AppPages;
+  /** Leaves the full-width page that is shown. */
+  returnToLibrary(): void;
   themeSelect: HTMLSelectElement;
   languageSelect: HTMLSelectElement;
   filterMenu: HTMLElement | null;

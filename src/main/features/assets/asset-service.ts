@@ -11,7 +11,7 @@ import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
 import { createFingerprinter, isSettled } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { withCompanionWords } from './files/companion-words.ts';
-import { createFileTurns } from './files/file-turns.ts';
+import { createFileTurns, type FileTurns } from './files/file-turns.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
 import { createRenames, type RenameDependencies } from './files/renames.ts';
@@ -20,6 +20,7 @@ import { createFolderRequests, type FolderRequestDependencies } from './folder-r
 import { createInspection } from './inspect-asset.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
 import { createWordSettling } from './saves/settle-words.ts';
+import { createStatusChanges } from './saves/status-changes.ts';
 import { createTagWriter } from './saves/tag-writer.ts';
 import { createWordReader } from './saves/word-reader.ts';
 import { createWriteBack } from './saves/write-back.ts';
@@ -48,7 +49,7 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
 
-interface AssetService {
+interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
   handlers: {
     folders: WorkspaceGroup<'folders'>;
     assets: WorkspaceGroup<'assets'>;
@@ -62,6 +63,8 @@ interface AssetService {
   settleInterruptedMoves(): Promise<void>;
   /** Writes into the files what a killed program, or a full disk, has left in the library alone. */
   finishInterruptedWrites(): Promise<void>;
+  /** Tells all windows a file's statuses: for whoever has changed them in the library. */
+  tellStatuses(path: string): void;
   /** Saves, renames and moves under way, with what they write into files. */
   pendingFileWork(): Promise<unknown>[];
   /** Ends the background checks of sound tracks for good. */
@@ -141,6 +144,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     publish,
   });
 
+  const statuses = createStatusChanges({ getDatabase, turns, publish });
+
   return {
     handlers: {
       folders: createFolderRequests(dependencies),
@@ -155,12 +160,15 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
       },
       metadata: {
         saveAssetState: (_caller, ...request) => saves.saveState(...request),
+        changeAssetStatuses: (_caller, ...request) => statuses.changeStatuses(...request),
         setAssetColorGroup: (_caller, ...request) => saves.setColorGroup(...request),
         saveAssetMetadata: (_caller, ...request) => saves.saveMetadata(...request),
         authorizeDuplicateUpload: (_caller, item) =>
           getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
       },
     },
+    fileAt: turns.fileAt,
+    runOn: turns.runOn,
     inspectAsset,
     settleWords: createWordSettling({
       getDatabase,
@@ -169,6 +177,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
       readWordsInside: embedded.readEmbeddedRecord,
       writeWords: saves.writeWords,
     }),
+    tellStatuses: statuses.tellStatuses,
     settleInterruptedMoves: journal.settle,
     finishInterruptedWrites: saves.finishInterruptedWrites,
     pendingFileWork: turns.pending,

@@ -36,6 +36,7 @@ export function createTestQueue(getDatabase: () => Library | null, own: Partial<
     silentCopies: { createSilentVideoUploadCopy: unexpected, cleanupUnusedSilentVideoCopies: async () => {} },
     inspectAsset: async () => null,
     settleWords: async () => {},
+    tellStatuses: () => void told.push('statuses'),
     readTechnicalMetadata: async () => ({}),
     getGettyKeywordLibrary: () => ({ request: async () => ({ issues: [] }) }),
     hashFile,
@@ -66,10 +67,9 @@ export function addPhotos(library: Library, folder: string, agency: string, coun
     return sampleAsset({ path, size: bytes.length, metadata: completeMetadata });
   });
   library.registerAssets(photos);
-  for (const photo of photos) makeReady(library, photo, agency);
+  for (const { path } of photos) makeReady(library, path, agency);
   return photos.map(({ path }) => path);
 }
 
-export function makeReady(library: Library, photo: AssetRecord, agency: string): void {
-  library.saveAssetState(photo, { metadataReady: true, agencies: { [agency]: 'To upload' } });
-}
+export const makeReady = (library: Library, path: string, agency: string): boolean =>
+  library.changeStatus(path, agency, { status: 'To upload', before: null });

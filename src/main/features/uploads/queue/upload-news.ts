@@ -1,7 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { UploadItem } from '../../../../shared/records/upload.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
-import type { GetDatabase } from '../../../persistence/operations.ts';
 
 const LEAST_PAUSE_MS = 250;
 
@@ -16,8 +15,13 @@ export interface UploadNews {
 
 type TouchedFile = Pick<UploadItem, 'sourcePath'>;
 
+interface NewsDependencies {
+  messages: Pick<PageMessages, 'toAll'>;
+  tellStatuses(path: string): void;
+}
+
 /** Tells the pages what the queue does. */
-export function createUploadNews(messages: Pick<PageMessages, 'toAll'>, getDatabase: GetDatabase): UploadNews {
+export function createUploadNews({ messages, tellStatuses }: NewsDependencies): UploadNews {
   let isResting = false;
   let isWanted = false;
 
@@ -32,19 +36,12 @@ export function createUploadNews(messages: Pick<PageMessages, 'toAll'>, getDatab
     }, LEAST_PAUSE_MS).unref();
   }
 
-  function tellState(path: string): void {
-    const stored = getDatabase()?.readAsset(path);
-    if (!stored) return;
-    const { metadata, delivery } = stored;
-    messages.toAll('onMetadataUpdated', { path, metadata, ...(delivery && { delivery }) });
-  }
-
   return {
     broadcastUploadUpdate: tell,
-    broadcastUploadAssetState: ({ sourcePath }) => tellState(sourcePath),
+    broadcastUploadAssetState: ({ sourcePath }) => tellStatuses(sourcePath),
     async broadcastUploadAssetStates(items) {
       for (const path of new Set(items.map(({ sourcePath }) => sourcePath))) {
-        tellState(path);
+        tellStatuses(path);
         await nextTurn();
       }
     },

@@ -62,7 +62,7 @@ it('sends as many files as the limits allow, and goes on as soon as one has arri
     job: { agency: AGENCY, resetPartial: true },
   });
   expect(library.getUploadJob(1)).toMatchObject({ stage: 'completed', bytesSent: expect.any(Number) });
-  expect(queue.told).toContain('onMetadataUpdated');
+  expect(queue.told).toContain('statuses');
   queue.pauseForShutdown();
   await Promise.all(queue.pendingUploads());
 });
@@ -133,9 +133,8 @@ it('sends the same picture once, unless the user has allowed a repeat', async ()
   transfer.finish();
   await vi.waitFor(() => expect(stages()).toEqual(['completed']));
   const again = async () => {
-    library.saveAssetState(library.getAssetsUnderDirectory(folder)[0] ?? never(), {
-      agencies: { [AGENCY]: 'To upload' },
-    });
+    const before = library.readAsset(path)?.delivery?.agencies?.[AGENCY] === 'Uploaded' ? 'Uploaded' : null;
+    library.changeStatus(path, AGENCY, { status: 'To upload', before });
     library.scheduleUploadJobs(path, [AGENCY]);
     await queue.processUploadQueue();
   };
@@ -148,10 +147,6 @@ it('sends the same picture once, unless the user has allowed a repeat', async ()
   server.running[1]?.finish();
   await Promise.all(queue.pendingUploads());
 });
-
-const never = (): never => {
-  throw new Error('Missing.');
-};
 
 it('holds everything while the internet is away, and starts again when it is back', async () => {
   let isOnline = false;

@@ -38,6 +38,8 @@ export interface UploadQueueDependencies extends AgencyConnections, Transfers, A
   silentCopies: Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'>;
   inspectAsset(path: string): Promise<AssetRecord | null>;
   settleWords(path: string): Promise<void>;
+  /** Tells all windows what has become of a file at its agencies. */
+  tellStatuses(path: string): void;
   readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
   /** Null until the keyword services exist. */
   getGettyKeywordLibrary(): GettyKeywordLibrary | null;
@@ -63,10 +65,10 @@ export interface UploadQueue {
 
 /** Sends queued files to their agencies: a few at a time, each once, through pauses, outages and restarts. */
 export function createUploadQueue(dependencies: UploadQueueDependencies): UploadQueue {
-  const { getDatabase, messages, silentCopies } = dependencies;
+  const { getDatabase, silentCopies } = dependencies;
   const state = createQueueState();
   const active = createActiveUploads();
-  const news = createUploadNews(messages, getDatabase);
+  const news = createUploadNews(dependencies);
   const shared = { internetAvailable, ...dependencies, ...news, state, active, news };
 
   const outage = createInternetOutage(shared);

@@ -1,0 +1,100 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createAdobeStock } from '../src/main/features/portals/adobe-stock/adobe-stock.ts';
+import { startTestPortals, type TestPortals } from '../tools/test-portals/test-portals.ts';
+import { until } from './support/attach.ts';
+import { type DesktopStage, openDesktop } from './support/desktop.ts';
+import { portalUser } from './support/portal-user.ts';
+
+let portals: TestPortals;
+let stage: DesktopStage;
+const folder = mkdtempSync(join(tmpdir(), 'ferlane-portals-'));
+
+beforeAll(async () => {
+  portals = await startTestPortals();
+  process.env.FERLANE_BROWSER_PATH = portals.browser;
+  stage = await openDesktop();
+});
+afterAll(async () => {
+  await stage?.close();
+  await portals?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** What a portal needs to know of a file, and the pause that the user may want. */
+const fileNamed = (name: string, mediaKind: 'photo' | 'video' = 'photo') => {
+  const filePath = join(folder, name);
+  const content = `The file ${name}. `.repeat(50);
+  writeFileSync(filePath, content);
+  const pause = new AbortController();
+  return { filePath, filename: name, mediaKind, size: content.length, signal: pause.signal, pause };
+};
+const arrived = () => portals.received.map(({ name }) => name);
+const failure = (failureCode: string) => expect.objectContaining({ failureCode });
+const settled = async (uploads: Promise<unknown>[]) =>
+  (await Promise.allSettled(uploads)).map((one) => (one.status === 'fulfilled' ? one.value : one.reason));
+
+test('Adobe Stock gets one file after the other, each confirmed by itself, and none twice', {
+  timeout: 400_000,
+}, async () => {
+  const hosts = {
+    portal: 'contributor.stock.adobe.example',
+    domain: 'adobe.example',
+    stockDomain: 'stock.adobe.example',
+  };
+  const adobe = createAdobeStock(stage.desktop.portals, hosts, stage.desktop.app.appRoot());
+  const user = portalUser(stage, 'persist:adobe-stock-contributor');
+  const signIn = async () => {
+    const signedIn = adobe.loginAdobeBrowser();
+    await expect(adobe.loginAdobeBrowser()).rejects.toThrow('The Adobe sign-in window is already open.');
+    await (await user.page('portfolio')).click('#sign-in');
+    await signedIn;
+  };
+  const send = (...names: string[]) => names.map((name) => adobe.uploadAdobeInBrowser(fileNamed(name)));
+  expect(await adobe.checkAdobeBrowserSession()).toEqual({ configured: false });
+  await signIn();
+  expect(await adobe.checkAdobeBrowserSession()).toEqual({ configured: true });
+
+  // Paused while the second file is on its way: it is cut off, and goes out whole the next time.
+  const second = fileNamed('second.jpg');
+  const [first, ...paused] = [...send('first.jpg'), adobe.uploadAdobeInBrowser(second), ...send('third.jpg')];
+  const pausedOnes = settled(paused);
+  expect(await first).toEqual({ bytesSent: fileNamed('first.jpg').size });
+  const page = await user.page('Contributor portal');
+  await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
+  second.pause.abort();
+  expect(await pausedOnes).toEqual([failure('paused'), failure('paused')]);
+  await settled(send('second.jpg', 'third.jpg'));
+  expect(arrived()).toEqual(['first.jpg', 'second.jpg', 'third.jpg']);
+
+  // The session ends half-way: the sign-in page confirms nothing.
+  const lost = settled(send('fourth.jpg', 'fifth.jpg'));
+  await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
+  portals.adobe.signOutAll();
+  expect(await lost).toEqual([failure('credentials'), failure('credentials')]);
+  await signIn();
+
+  // Only the user can help where the page is not as expected: the window is shown, with the strip.
+  portals.adobe.state.case = 'no-button';
+  expect(await settled(send('fourth.jpg'))).toEqual([failure('browser-user-action')]);
+  portals.adobe.state.case = 'dutch';
+  const canceled = settled(send('fourth.jpg', 'fifth.jpg'));
+  await until('the upload', async () =>
+    String(await user.inStrip('document.querySelector("[role=status]").textContent')).includes('uploading 2'),
+  );
+  await user.inStrip('document.querySelector("button").click()');
+  expect(await canceled).toEqual([failure('browser-user-action'), failure('browser-user-action')]);
+
+  portals.adobe.state.case = 'upload-failed';
+  expect(await settled(send('fourth.jpg'))).toEqual([failure('transfer')]);
+  portals.adobe.state.case = 'never-busy';
+  const closed = settled(send('fourth.jpg', 'fifth.jpg'));
+  await until('the fourth file', async () => arrived().length === 4);
+  await page.waitForFunction(() => document.querySelectorAll('.upload-tile__wrapper').length === 4);
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  await page.close();
+  expect(await closed).toEqual([{ bytesSent: expect.any(Number) }, failure('browser-user-action')]);
+  expect(arrived()).toEqual(['first.jpg', 'second.jpg', 'third.jpg', 'fourth.jpg']);
+});

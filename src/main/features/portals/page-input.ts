@@ -1,0 +1,50 @@
+import type { PortalPage } from '../../../desktop/types.ts';
+import type { Ending } from './ending.ts';
+import { PortalError } from './types.ts';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** A press of the mouse that the page must take for the user's. */
+export async function pressMouse(page: PortalPage, point: Point): Promise<void> {
+  const press = { ...point, button: 'left', clickCount: 1 };
+  await page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point });
+  await page.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
+  await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
+}
+
+interface FileChoice {
+  files: string[];
+  /** Makes the page open its file chooser. */
+  open(): Promise<void>;
+  limitMs: number;
+  texts: { notOpened: string; noInput: string };
+}
+
+/** Answers the next file chooser of the page, so that no dialog opens; a batch that has ended gives no files. */
+export async function chooseFiles(page: PortalPage, { step, cause }: Ending, choice: FileChoice): Promise<void> {
+  const { files, open, limitMs, texts } = choice;
+  for (const command of ['Page.enable', 'DOM.enable']) await step(() => page.send(command));
+  let timer: NodeJS.Timeout | undefined;
+  let stopListening = () => {};
+  const chosen = new Promise<void>((resolve, reject) => {
+    timer = setTimeout(() => reject(new PortalError(texts.notOpened)), limitMs);
+    stopListening = page.on('Page.fileChooserOpened', ({ backendNodeId }) => {
+      if (cause()) return;
+      if (!backendNodeId) reject(new PortalError(texts.noInput));
+      else page.send('DOM.setFileInputFiles', { files, backendNodeId }).then(() => resolve(), reject);
+    });
+  });
+  chosen.catch(() => {});
+  try {
+    await step(() => page.send('Page.setInterceptFileChooserDialog', { enabled: true }));
+    await open();
+    await step(() => chosen);
+  } finally {
+    clearTimeout(timer);
+    stopListening();
+    page.send('Page.setInterceptFileChooserDialog', { enabled: false }).catch(() => {});
+  }
+}

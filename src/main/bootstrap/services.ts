@@ -35,6 +35,7 @@ import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 import { createServerRoutine } from './server-routine.ts';
+import { createUploadServices } from './upload-services.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -135,7 +136,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     service: account,
     openWorkspace: workspace.createWindow,
     prepareWorkspace,
-    onLock: () => {},
+    onLock: () => uploads.queue.lockForAccount(),
     getLanguage,
   });
   const updateGate = createUpdateGate({
@@ -148,6 +149,16 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       opener: desktop.opener,
       quit: app.quit,
     }),
+  });
+  const uploads = createUploadServices({
+    ...diagnostics,
+    appRoot,
+    messages,
+    getDatabase,
+    account,
+    media,
+    silentCopies,
+    getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
   });
   const notifyDiskFull = createDiskFullNotifier({
     showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
@@ -165,7 +176,12 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     {
       ...notBuiltYet,
       ...media.handlers,
-      application: createQuitHandlers({ app, dialogs, isBusy: generation.isGenerating, translate: translateDialog }),
+      application: createQuitHandlers({
+        app,
+        dialogs,
+        isBusy: () => generation.isGenerating() || uploads.queue.pendingUploads().length > 0,
+        translate: translateDialog,
+      }),
       windows: workspace.handlers,
       generation: generation.handlers,
       settings: createSettingsHandlers({
@@ -175,10 +191,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         onLanguageChanged: showMenus,
         getAppVersion: app.version,
       }),
-      uploads: {
-        ...notBuiltYet.uploads,
-        getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
-      },
+      uploads: uploads.queue.handlers,
       exports: createExportHandlers({
         dialogs,
         temporaryFolder: () => app.folder('temp'),
@@ -216,6 +229,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     media,
     silentCopies,
     keywords,
+    uploads,
     heartbeat,
     prices,
     uploadLog: diagnostics.uploadLog,

@@ -12,21 +12,6 @@ const noCredentials = () => ({ configured: false, secureStorageAvailable: true }
 const noSession = () => ({ configured: false });
 const none = () => [];
 
-export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiagnostics'> = {
-  getUploadQueueItems: none,
-  getUploadJobs: none,
-  countUploadJobs: () => 0,
-  preflightUploadItem: () => ({ ok: false, fileReadable: false, reason: 'This is not available yet.' }),
-  getUploadsPaused: () => false,
-  setUploadsPaused: () => false,
-  retryUploadJob: notBuilt,
-  getUnconnectedAgencies: (_caller, { agencies }) => agencies,
-  scheduleUploadJobs: notBuilt,
-  runPlannedUploadsNow: none,
-  reschedulePlannedUploadBatch: notBuilt,
-  removeUploadQueueItem: notBuilt,
-};
-
 export const agencies: WorkspaceGroup<'agencies'> = {
   getAgencyServers: () => ({}),
   checkSavedAgencyConnection: () => ({ state: 'unsupported' }),

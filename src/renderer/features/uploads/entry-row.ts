@@ -31,12 +31,20 @@ export const fileName = (name: string): HTMLElement =>
 /** The user's own names stand in elements of their own between the facts. */
 export function facts(...parts: (HTMLElement | string)[]): HTMLElement {
   const given = parts.filter((part) => typeof part !== 'string' || part !== '');
-  return element('span', { className: 'upload-facts' }, ...given.flatMap((part, index) => (index > 0 ? [' · ', part] : [part])));
+  return element(
+    'span',
+    { className: 'upload-facts' },
+    ...given.flatMap((part, index) => (index > 0 ? [' · ', part] : [part])),
+  );
 }
 
 export const own = (text: string): HTMLElement => element('span', { translate: 'no' }, text);
 
-export function textButton(label: string, onclick: (button: HTMLButtonElement) => void, className = ''): HTMLButtonElement {
+export function textButton(
+  label: string,
+  onclick: (button: HTMLButtonElement) => void,
+  className = '',
+): HTMLButtonElement {
   const button = element('button', { type: 'button', className: `text-button ${className}`.trim() }, label);
   button.addEventListener('click', () => onclick(button));
   return button;

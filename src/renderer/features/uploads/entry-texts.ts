@@ -12,10 +12,7 @@ export function uploadSize(bytes: number | null | undefined): string {
 
 /** The name of the folder that holds the file. */
 export const folderOf = (sourcePath: string): string =>
-  sourcePath
-    .split(/[/\\]/)
-    .filter(Boolean)
-    .at(-2) ?? ui('Library');
+  sourcePath.split(/[/\\]/).filter(Boolean).at(-2) ?? ui('Library');
 
 export const mediaName = ({ mediaKind }: { mediaKind: string }): string =>
   mediaKind === 'video' ? ui('Video') : ui('Photo');

@@ -41,8 +41,7 @@ export function createJobActions(
     submit: async (time) => {
       if (editedBatch === null) return false;
       const jobIds = idsOf(batchOf(editedBatch)?.entries ?? []);
-      if (jobIds.length === 0)
-        throw new Error(ui('This batch is no longer planned. Refresh the queue and try again.'));
+      if (jobIds.length === 0) throw new Error(ui('This batch is no longer planned. Refresh the queue and try again.'));
       await api.reschedulePlannedUploadBatch({ jobIds, scheduledAt: time.toISOString() });
       void refresh().then(() => showMoveToast(ui('Batch upload date updated.')));
       return true;
@@ -119,9 +118,7 @@ export function createJobActions(
       const jobIds = idsOf(batchOf(batchKey)?.entries ?? []);
       if (jobIds.length === 0) return;
       const failure = ui('Could not move this batch to the waiting queue.');
-      void whileBusy(`batch:${batchKey}`, button, () =>
-        movePlannedUploadsNow({ jobIds }).catch(sayFailure(failure)),
-      );
+      void whileBusy(`batch:${batchKey}`, button, () => movePlannedUploadsNow({ jobIds }).catch(sayFailure(failure)));
     },
 
     uploadNow({ id }: QueueListEntry, button: HTMLButtonElement): void {
@@ -172,9 +169,7 @@ export function createJobActions(
             return;
           }
           if (!(await api.authorizeDuplicateUpload({ sourcePath, agency })))
-            throw new Error(
-              ui('Could not authorize this repeat upload. Reset the delivery status and confirm again.'),
-            );
+            throw new Error(ui('Could not authorize this repeat upload. Reset the delivery status and confirm again.'));
         }
         await api.retryUploadJob(id);
         await finish(ui('Upload added back to the waiting queue.'));

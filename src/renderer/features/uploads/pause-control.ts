@@ -4,7 +4,10 @@ import { element, icon, setText } from '../../runtime/elements.ts';
 import { reasonOf } from './entry-texts.ts';
 
 /** The button that stops and resumes all uploads, and everything that tells of it. */
-export function createPauseControl({ api, bindings }: Pick<WorkspaceContext, 'api' | 'bindings'>, whenChanged: () => void) {
+export function createPauseControl(
+  { api, bindings }: Pick<WorkspaceContext, 'api' | 'bindings'>,
+  whenChanged: () => void,
+) {
   const { showMoveToast } = bindings;
   const button = element('button', { type: 'button', className: 'button' });
   const note = element(

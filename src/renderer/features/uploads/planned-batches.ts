@@ -18,11 +18,16 @@ export function batchesOf(entries: readonly QueueListEntry[]): Map<string, Plann
   const batches = new Map<string, PlannedBatch>();
   for (const entry of entries) {
     const key = batchKey(entry);
-    const batch = batches.get(key) ?? { key, scheduledAt: entry.scheduledAt ?? '', entries: [], files: new Map() };
+    const batch: PlannedBatch = batches.get(key) ?? {
+      key,
+      scheduledAt: entry.scheduledAt ?? '',
+      entries: [],
+      files: new Map(),
+    };
     batches.set(key, batch);
     batch.entries.push(entry);
     const fileKey = JSON.stringify([key, entry.sourcePath]);
-    const file = batch.files.get(fileKey) ?? { key: fileKey, entries: [] };
+    const file: PlannedFile = batch.files.get(fileKey) ?? { key: fileKey, entries: [] };
     batch.files.set(fileKey, file);
     file.entries.push(entry);
   }

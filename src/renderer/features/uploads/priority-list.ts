@@ -122,7 +122,14 @@ function moveButtons(row: HTMLElement, upLabel: string, downLabel: string): HTML
   const button = (sign: string, title: string, label: string, step: 'up' | 'down') =>
     element(
       'button',
-      { type: 'button', className: 'icon-btn', title, 'aria-label': label, dataset: { step }, onclick: () => move(step) },
+      {
+        type: 'button',
+        className: 'icon-btn',
+        title,
+        'aria-label': label,
+        dataset: { step },
+        onclick: () => move(step),
+      },
       sign,
     );
   const buttons = [button('↑', ui('Move up'), upLabel, 'up'), button('↓', ui('Move down'), downLabel, 'down')];
@@ -131,7 +138,9 @@ function moveButtons(row: HTMLElement, upLabel: string, downLabel: string): HTML
 
 function updateEnds(list: Element): void {
   const buttons = (step: string) => [
-    ...list.querySelectorAll<HTMLButtonElement>(`:scope > li > [data-step=${step}], :scope > li > div > [data-step=${step}]`),
+    ...list.querySelectorAll<HTMLButtonElement>(
+      `:scope > li > [data-step=${step}], :scope > li > div > [data-step=${step}]`,
+    ),
   ];
   const [ups, downs] = [buttons('up'), buttons('down')];
   for (const [index, button] of ups.entries()) button.disabled = index === 0;
@@ -141,7 +150,8 @@ function updateEnds(list: Element): void {
 /** The dragged row takes its new place while the pointer moves. */
 function letRowsBeDragged(list: HTMLElement): void {
   let dragged: HTMLElement | null = null;
-  const rowAt = ({ target }: Event) => (target instanceof Element ? target.closest<HTMLElement>('.priority-row') : null);
+  const rowAt = ({ target }: Event) =>
+    target instanceof Element ? target.closest<HTMLElement>('.priority-row') : null;
   list.addEventListener('dragstart', (event) => {
     dragged = rowAt(event);
     dragged?.classList.add('dragging');

@@ -1,6 +1,6 @@
+import type { ConnectionCheck } from '../../../shared/records/agency.ts';
 import type { ListedUploadJob, UploadItem, UploadQueueItem } from '../../../shared/records/upload.ts';
 import { ui } from '../../../shared/ui.ts';
-import type { ConnectionCheck } from '../../../shared/records/agency.ts';
 
 /** Whether a queued file may go, as far as the page knows. The queue itself looks again before each transfer. */
 export type PreflightVerdict =

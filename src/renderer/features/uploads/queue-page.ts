@@ -1,24 +1,17 @@
 import type { ListedUploadJob, UploadQueueItem } from '../../../shared/records/upload.ts';
+import { sortWaitingUploadJobs } from '../../../shared/rules/upload-priority.ts';
 import { ui } from '../../../shared/ui.ts';
 import { coalesced } from '../../runtime/coalesced.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
 import { createKeyedRows } from '../../runtime/keyed-rows.ts';
 import { createLongList } from '../../runtime/long-list.ts';
-import { sortWaitingUploadJobs } from '../../../shared/rules/upload-priority.ts';
 import { createAgencyChips } from './agency-chips.ts';
 import { createEntryRow, type EntryCommands } from './entry-row.ts';
 import { createJobActions, type QueueSection } from './job-actions.ts';
 import { createPauseControl } from './pause-control.ts';
 import { createPlannedList } from './planned-list.ts';
-import {
-  failedEntry,
-  isUsable,
-  plannedEntry,
-  type QueueListEntry,
-  queueItemKey,
-  waitingEntry,
-} from './queue-entry.ts';
+import { failedEntry, isUsable, plannedEntry, type QueueListEntry, queueItemKey, waitingEntry } from './queue-entry.ts';
 import { createSettingsDialog } from './settings-dialog.ts';
 import { capAtSix } from './six-rows.ts';
 import { createTransferRates } from './transfer-rate.ts';
@@ -105,7 +98,8 @@ function createPage(context: WorkspaceContext): void {
     capPlanned,
   );
 
-  const removeAll = (section: QueueSection) => quietButton(ui('Remove all'), (button) => actions.removeAll(section, button));
+  const removeAll = (section: QueueSection) =>
+    quietButton(ui('Remove all'), (button) => actions.removeAll(section, button));
   const uploadAllNow = quietButton(ui('Upload now - all'), (button) => actions.uploadAllNow(button));
   const sectionButtons: Record<QueueSection, HTMLButtonElement[]> = {
     waiting: [removeAll('waiting')],
@@ -214,10 +208,7 @@ function createPage(context: WorkspaceContext): void {
       const metadataReady = verdict?.state !== 'ok' || verdict.metadataReady;
       return [String(job.id), { job, metadataReady, ...rates.rateOf(job.id, sent, total) }];
     });
-    setText(
-      transfers.count,
-      running.length === 1 ? ui('1 active transfer') : ui`${running.length} active transfers`,
-    );
+    setText(transfers.count, running.length === 1 ? ui('1 active transfer') : ui`${running.length} active transfers`);
     drawTransfers(transferList, new Map(rows));
     transfers.show(
       running.length > 0

@@ -28,11 +28,7 @@ export function createSettingsDialog({ api, bindings, state }: Context, whenSave
   const notify = choice(ui('Notify me when transfers finish'));
   const priority = createPriorityList();
   const problem = element('p', { className: 'upload-error', role: 'alert', hidden: true });
-  const close = element(
-    'button',
-    { type: 'button', className: 'icon-btn', 'aria-label': ui('Close settings') },
-    '×',
-  );
+  const close = element('button', { type: 'button', className: 'icon-btn', 'aria-label': ui('Close settings') }, '×');
   const cancel = element('button', { type: 'button', className: 'button' }, ui('Cancel'));
   const save = element('button', { type: 'submit', className: 'button primary' }, ui('Save settings'));
   const form = element(
@@ -135,8 +131,7 @@ type Numbers = Pick<UploadSettings, 'maxConcurrent' | 'maxPerAgency' | 'speedLim
 function refusalOf({ maxConcurrent, maxPerAgency, speedLimitMbps }: Numbers): string {
   const isWhole = (value: number, most: number) => Number.isInteger(value) && value >= 1 && value <= most;
   if (!isWhole(maxConcurrent, 10)) return ui('Total simultaneous uploads must be between 1 and 10.');
-  if (!isWhole(maxPerAgency, maxConcurrent))
-    return ui('Per-agency uploads must be between 1 and the total limit.');
+  if (!isWhole(maxPerAgency, maxConcurrent)) return ui('Per-agency uploads must be between 1 and the total limit.');
   const isSpeed = Number.isFinite(speedLimitMbps) && speedLimitMbps >= 0 && speedLimitMbps <= 10_000;
   return isSpeed ? '' : ui('Enter a speed limit from 0 to 10,000 MB/s.');
 }

@@ -77,12 +77,10 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     if (!pending) return;
     const isPermitted = await pending;
     if (extensions.ferlaneDuplicateAuthorizationPending === pending)
-      extensions.ferlaneDuplicateAuthorizationPending = null;
+      delete extensions.ferlaneDuplicateAuthorizationPending;
     if (isPermitted) return;
     throw new Error(
-      ui(
-        'The confirmed repeat-upload permission could not be saved. Reset the delivery status and confirm again.',
-      ),
+      ui('The confirmed repeat-upload permission could not be saved. Reset the delivery status and confirm again.'),
     );
   }
 

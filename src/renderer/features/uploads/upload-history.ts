@@ -104,14 +104,15 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
     try {
       const jobs = await api.getUploadJobs({ stages: ['completed'], finishedWithin: day(new Date()) });
       const files = (await extensions.ferlaneBuildPreviousUploadCSVs?.(jobs)) ?? [];
-      if (files.length === 0)
-        throw new Error(ui('No supported agency CSVs could be prepared from previous uploads.'));
+      if (files.length === 0) throw new Error(ui('No supported agency CSVs could be prepared from previous uploads.'));
       const answer = await api.exportPreviousUploadCSVs(files);
-      if (answer.canceled) return;
-      if (!answer.ok) throw new Error(answer.error || ui('Export failed.'));
+      if (!answer.ok) {
+        if (answer.canceled) return;
+        throw new Error(answer.error || ui('Export failed.'));
+      }
       notify(
         answer.zipped
-          ? ui`Exported CSV files in a ZIP for ${answer.agencyCount ?? files.length} agencies.`
+          ? ui`Exported CSV files in a ZIP for ${answer.agencyCount} agencies.`
           : ui('Exported CSV for 1 agency.'),
       );
     } catch (error) {

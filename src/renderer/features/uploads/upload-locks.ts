@@ -85,8 +85,7 @@ export function createUploadLocks(context: WorkspaceContext, buttons: UploadButt
     const eligible = assets.filter((asset) => bindings.assetCanUploadToAgency(asset, agency));
     if (eligible.length === 0) {
       const isBlockedByName = assets.some(
-        (asset) =>
-          bindings.isAgencyIncluded(agency, asset) && bindings.filenameRuleIssues(asset, agency).length > 0,
+        (asset) => bindings.isAgencyIncluded(agency, asset) && bindings.filenameRuleIssues(asset, agency).length > 0,
       );
       return isBlockedByName
         ? ui('Filename does not meet this agency’s requirements. Upload is blocked until it is fixed.')

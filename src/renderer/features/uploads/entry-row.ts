@@ -45,7 +45,15 @@ export function textButton(
   onclick: (button: HTMLButtonElement) => void,
   className = '',
 ): HTMLButtonElement {
-  const button = element('button', { type: 'button', className: `text-button ${className}`.trim() }, label);
+  return actionButton(`text-button ${className}`.trim(), label, onclick);
+}
+
+export function actionButton(
+  className: string,
+  label: string,
+  onclick: (button: HTMLButtonElement) => void,
+): HTMLButtonElement {
+  const button = element('button', { type: 'button', className }, label);
   button.addEventListener('click', () => onclick(button));
   return button;
 }
@@ -72,7 +80,7 @@ export function createEntryRow(section: 'waiting' | 'failed', commands: EntryCom
       'span',
       { className: 'upload-actions' },
       preflightBlocked && textButton(ui('Retry check'), () => commands.checkAgain(entry)),
-      section === 'failed' && textButton(ui('Retry'), (button) => commands.retry(entry, button)),
+      section === 'failed' && actionButton('button', ui('Retry'), (button) => commands.retry(entry, button)),
       remove,
     );
     return [

@@ -7,7 +7,7 @@ import { element, setText } from '../../runtime/elements.ts';
 import { createKeyedRows } from '../../runtime/keyed-rows.ts';
 import { createLongList } from '../../runtime/long-list.ts';
 import { createAgencyChips } from './agency-chips.ts';
-import { createEntryRow, type EntryCommands } from './entry-row.ts';
+import { actionButton, createEntryRow, type EntryCommands } from './entry-row.ts';
 import { createJobActions, type QueueSection } from './job-actions.ts';
 import { createPauseControl } from './pause-control.ts';
 import { createPlannedList } from './planned-list.ts';
@@ -292,8 +292,8 @@ function createSection(className: string, title: string, id: string) {
 const emptyText = (text: string) => element('p', { className: 'upload-empty' }, text);
 
 function quietButton(label: string, onclick: (button: HTMLButtonElement) => void): HTMLButtonElement {
-  const button = element('button', { type: 'button', className: 'button quiet', hidden: true }, label);
-  button.addEventListener('click', () => onclick(button));
+  const button = actionButton('button quiet', label, onclick);
+  button.hidden = true;
   return button;
 }
 

@@ -8,7 +8,7 @@ import { createAgencyCopies } from '../features/uploads/agency-copies.ts';
 import { createHashWorkers } from '../features/uploads/queue/hash-files.ts';
 import { createOutcomeReporter } from '../features/uploads/queue/outcome-reporter.ts';
 import { createUploadQueue, type UploadQueueDependencies } from '../features/uploads/queue/upload-queue.ts';
-import { createTransports } from '../integrations/transports/transfers.ts';
+import type { createTransports } from '../integrations/transports/transfers.ts';
 import type { GetDatabase } from '../persistence/operations.ts';
 import type { createMediaServices } from './media-services.ts';
 
@@ -26,12 +26,13 @@ interface Dependencies
   uploadLog: UploadLog;
   account: Pick<AccountService, 'isAuthenticated' | 'isOnline' | 'reportUploadResult'>;
   media: ReturnType<typeof createMediaServices>;
+  transports: ReturnType<typeof createTransports>;
+  connections: AgencyConnections;
 }
 
 /** The upload queue with everything that it sends files by. */
 export function createUploadServices(dependencies: Dependencies) {
-  const { appRoot, getDatabase, account, media, ...shared } = dependencies;
-  const transports = createTransports();
+  const { appRoot, getDatabase, account, media, transports, connections, ...shared } = dependencies;
   const outcomes = createOutcomeReporter({
     getDatabase,
     send: account.reportUploadResult,
@@ -44,7 +45,7 @@ export function createUploadServices(dependencies: Dependencies) {
     ...shared,
     ...transports,
     ...createAgencyCopies({ ...embedded, readTechnicalMetadata }),
-    ...noConnections,
+    ...connections,
     portals: noPortals,
     getDatabase,
     readTechnicalMetadata,
@@ -55,7 +56,7 @@ export function createUploadServices(dependencies: Dependencies) {
     isAccountAuthenticated: account.isAuthenticated,
     reportUploadOutcome: outcomes.enqueue,
   });
-  return { queue, outcomes, closeIdleConnections: transports.closeIdleConnections };
+  return { queue, outcomes };
 }
 
 /** Made when it is first needed. */
@@ -69,11 +70,6 @@ function installationId(getDatabase: GetDatabase): string {
 
 const notBuilt = async (): Promise<never> => {
   throw new Error('This is not available yet.');
-};
-
-const noConnections: AgencyConnections = {
-  uploadCredentialsForAgency: notBuilt,
-  recordAgencyConnectionResult: () => null,
 };
 
 const noPortals: Portals = {

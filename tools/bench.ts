@@ -22,6 +22,7 @@ const benches: Benches = {
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
   uploads: () => import('../bench/uploads.ts'),
+  keywords: () => import('../bench/keywords.ts'),
   generation: () => import('../bench/generation.ts'),
 };
 

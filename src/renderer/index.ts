@@ -77,10 +77,10 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   offlineBanner,
   standardPrices,
   attribution,
-  colorGroups,
-  filters,
   keywordLibraryNotice,
   keywordTools,
+  colorGroups,
+  filters,
   detachedStudio,
   creditEstimate,
 ];

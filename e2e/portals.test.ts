@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createAdobeStock } from '../src/main/features/portals/adobe-stock/adobe-stock.ts';
+import { createAmazingAerials } from '../src/main/features/portals/amazing-aerials/amazing-aerials.ts';
 import { startTestPortals, type TestPortals } from '../tools/test-portals/test-portals.ts';
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
@@ -97,4 +98,53 @@ test('Adobe Stock gets one file after the other, each confirmed by itself, and n
   await page.close();
   expect(await closed).toEqual([{ bytesSent: expect.any(Number) }, failure('browser-user-action')]);
   expect(arrived()).toEqual(['first.jpg', 'second.jpg', 'third.jpg', 'fourth.jpg']);
+});
+
+test('AmazingAerials gets the files of a folder together, and tells of each what became of it', {
+  timeout: 300_000,
+}, async () => {
+  const site = 'www.amazingaerials.example';
+  const domains = { domain: 'amazingaerials.example', signInHost: 'accounts.example', signInDomain: 'clerk.example' };
+  const aerials = createAmazingAerials(stage.desktop.portals, { site, ...domains });
+  const user = portalUser(stage, 'persist:amazing-aerial-contributor');
+  const signIn = async () => {
+    const signedIn = aerials.loginAmazingAerialBrowser();
+    await (await user.page('redirect_url')).click('button');
+    await signedIn;
+  };
+  const upload = (name: string) => {
+    const file = fileNamed(name, 'video');
+    return aerials.uploadAmazingAerialInBrowser({ ...file, sourcePath: file.filePath });
+  };
+  const delivered = { bytesSent: expect.any(Number) };
+  const before = arrived().length;
+  expect(await aerials.checkAmazingAerialBrowserSession()).toEqual({ configured: false });
+  await signIn();
+  expect(await aerials.checkAmazingAerialBrowserSession()).toEqual({ configured: true });
+
+  portals.amazingAerials.state.case = 'duplicates';
+  expect(await settled(['coast.mp4', 'duplicate.mp4', 'river.mp4'].map(upload))).toEqual([
+    delivered,
+    failure('eligibility'),
+    delivered,
+  ]);
+
+  // The rows of the last time are still there: "Uploaded" in them says nothing of a file of the same name.
+  portals.amazingAerials.state.case = 'old-rows';
+  const again = fileNamed('coast.mp4', 'video');
+  const paused = settled([aerials.uploadAmazingAerialInBrowser({ ...again, sourcePath: '/other/coast.mp4' })]);
+  const page = await user.page('AmazingAerials');
+  await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
+  again.pause.abort();
+  expect(await paused).toEqual([failure('paused')]);
+  expect(await settled([upload('coast.mp4')])).toEqual([delivered]);
+
+  const lost = settled(['hills.mp4', 'lake.mp4'].map(upload));
+  await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
+  portals.amazingAerials.signOutAll();
+  expect(await lost).toEqual([failure('credentials'), failure('credentials')]);
+  expect(arrived().slice(before).sort()).toEqual(['coast.mp4', 'coast.mp4', 'river.mp4']);
+  await aerials.clearAmazingAerialBrowserSession();
+  aerials.closeAmazingAerialBrowserIfIdle(false);
+  expect(stage.desktop.windows.all()).toEqual([]);
 });

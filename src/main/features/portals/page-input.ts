@@ -48,3 +48,23 @@ export async function chooseFiles(page: PortalPage, { step, cause }: Ending, cho
     page.send('Page.setInterceptFileChooserDialog', { enabled: false }).catch(() => {});
   }
 }
+
+interface InputFiles {
+  selector: string;
+  files: string[];
+  noInput: string;
+}
+
+/** Puts files into a file input, as if the user had chosen them; it may lie in a frame or be hidden. */
+export async function setFileInput(page: PortalPage, { step }: Ending, input: InputFiles): Promise<void> {
+  const { selector, files, noInput } = input;
+  await step(() => page.send('DOM.enable'));
+  const { root } = (await step(() => page.send('DOM.getDocument', { depth: -1, pierce: true }))) as {
+    root: { nodeId: number };
+  };
+  const { nodeId } = (await step(() => page.send('DOM.querySelector', { nodeId: root.nodeId, selector }))) as {
+    nodeId: number;
+  };
+  if (!nodeId) throw new PortalError(noInput);
+  await step(() => page.send('DOM.setFileInputFiles', { files, nodeId }));
+}

@@ -1,6 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
+import { makeGettyTerms } from './keyword-data/terms.ts';
 import { makePlaceData } from './place-data.ts';
 
 /**
@@ -22,6 +23,7 @@ export async function buildProgram(outdir = 'dist'): Promise<void> {
   if (existsSync('Icons')) cpSync('Icons', join(outdir, 'Icons'), { recursive: true });
   copy('package.json', join(outdir, 'package.json'));
   makePlaceData(outdir);
+  makeGettyTerms(outdir);
 }
 
 /** The pages alone, as a browser can open them. */

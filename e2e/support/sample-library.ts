@@ -32,7 +32,8 @@ export async function sampleLibrary(): Promise<SampleLibrary> {
 
 async function assetRecord(file: string, index: number): Promise<AssetRecord> {
   const isVideo = extname(file) === '.mp4';
-  const size = isVideo ? { width: 960, height: 540 } : await sharp(file).metadata();
+  // As a camera would have taken them: agencies refuse pictures as small as these files.
+  const { width, height } = isVideo ? { width: 1920, height: 1080 } : times(5, await sharp(file).metadata());
   const name = basename(file);
   const day = new Date(Date.UTC(2024, 8, 28 - index, 16, 20)).toISOString();
   return assetAt(`/Photos/2024/October submission/${name}`, {
@@ -48,17 +49,19 @@ async function assetRecord(file: string, index: number): Promise<AssetRecord> {
       gettyKeywords: ['sunset', 'landscape'],
     },
     technical: {
-      width: size.width ?? null,
-      height: size.height ?? null,
+      width,
+      height,
       captured: day.slice(0, 10),
       camera: 'Nordlicht N5',
       colorSpace: 'sRGB',
       coordinates: '37.080000, -8.670000',
-      ...(isVideo && { duration: 3, frameRate: 25, codec: 'h264', hasAudio: true, audioSilent: false }),
+      ...(isVideo && { duration: 12, frameRate: 25, codec: 'H.264/AVC', hasAudio: true, audioSilent: false }),
     },
     delivery: deliveryState(index),
   });
 }
+
+const times = (scale: number, { width = 0, height = 0 }) => ({ width: width * scale, height: height * scale });
 
 function deliveryState(index: number): DeliveryState {
   const status = (agency: number) => STATUSES[(index * (agency + 1)) % STATUSES.length] ?? 'To upload';

@@ -68,7 +68,7 @@ function start({ app, windows }: Desktop): void {
     },
     pendingPreviews: () => [...media.previews.pendingPreviews(), ...silentCopies.pending()],
     pendingUploads: () => [],
-    close: [media.closeExifTool, closeLibrary],
+    close: [media.closeExifTool, services.keywords.close, closeLibrary],
   });
 
   app

@@ -1,5 +1,10 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
+import * as accountPanel from './features/account/account-panel.ts';
+import * as offlineBanner from './features/account/offline-banner.ts';
+import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
+import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
+import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as credits from './features/inspector/credits/credits.ts';
@@ -13,6 +18,7 @@ import * as standardPrices from './features/metadata/defaults/standard-prices.ts
 import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
+import * as settingsTabs from './features/settings/settings-tabs.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -32,7 +38,9 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  fileActions,
   prices,
+  technicalRequirements,
   technicalRefresh,
   displayTexts,
   persistence,
@@ -42,6 +50,10 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   metadataCopy,
   metadataMenu,
   resize,
+  settingsTabs,
+  csvImportSettings,
+  accountPanel,
+  offlineBanner,
   standardPrices,
   attribution,
   colorGroups,

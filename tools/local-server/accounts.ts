@@ -60,6 +60,7 @@ export function createAccounts(sessionsFile?: string): Accounts {
 
 function account() {
   const expires = Math.floor(Date.now() / 1000) + THIRTY_DAYS;
+  const monthlyExpiry = new Date(expires * 1000).toISOString().slice(0, 19).replace('T', ' ');
   return {
     account_id: 'demo',
     email: demoAccount.email,
@@ -68,7 +69,7 @@ function account() {
       account_id: 'demo',
       units_per_credit: 1000,
       wallet: { available_units: 262_500 },
-      monthly: { available_units: 62_500, used_units: 37_500, total_units: 100_000, expires_at: expires },
+      monthly: { available_units: 62_500, used_units: 37_500, total_units: 100_000, expires_at: monthlyExpiry },
       package: { available_units: 200_000, expires_at: null },
     },
   };

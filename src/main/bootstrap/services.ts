@@ -10,9 +10,13 @@ import { createDictionaryStore } from '../dictionaries/dictionary-store.ts';
 import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createAccountService } from '../features/account/account-service.ts';
 import { createAccountWindows } from '../features/account/account-windows.ts';
+import { createExportHandlers } from '../features/exports/csv-exports.ts';
+import { createInsightsHandlers } from '../features/insights/insights-handlers.ts';
+import { createKeywordHandlers } from '../features/keywords/keyword-handlers.ts';
 import { createPreferences } from '../features/settings/preferences.ts';
 import { createSettingsHandlers } from '../features/settings/settings-handlers.ts';
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
+import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
 import * as notBuiltYet from '../ipc/not-built-yet.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
@@ -27,6 +31,7 @@ import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
 import { createHeartbeat } from './heartbeat.ts';
+import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 
@@ -86,9 +91,17 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
   const publicKey = (!app.isPackaged() && process.env.FERLANE_DICTIONARY_PUBLIC_KEY) || DICTIONARY_PUBLIC_KEY_PEM;
+  const dictionaryPaths = () => resolveDictionaryPaths({ store, appRoot, packaged: app.isPackaged() });
+  const keywords = createKeywordServices({
+    userData,
+    appRoot,
+    getPaths: dictionaryPaths,
+    onCacheProgress: (status) => messages.toAll('onKeywordEmbeddingCacheProgress', status),
+  });
   const prepareWorkspace = createPrepareWorkspace({
     sync: createDictionarySync({ store, request: account.authorizedGet, publicKey }),
-    dictionaryPaths: () => resolveDictionaryPaths({ store, appRoot, packaged: app.isPackaged() }),
+    dictionaryPaths,
+    refreshSuggestionServices: keywords.refreshSuggestionServices,
   });
   const accountWindows = createAccountWindows({
     ...desktop,
@@ -140,6 +153,17 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         ...notBuiltYet.uploads,
         getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
       },
+      exports: createExportHandlers({
+        dialogs,
+        temporaryFolder: () => app.folder('temp'),
+        translate: translateDialog,
+      }),
+      insights: createInsightsHandlers({
+        appData: () => app.folder('appData'),
+        getDatabase,
+        reader: createInsightsReader(appRoot),
+      }),
+      keywords: createKeywordHandlers(keywords),
       diagnostics: createBugReportHandlers({
         getVersion: app.version,
         getLanguage,
@@ -164,6 +188,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     preferences,
     media,
     silentCopies,
+    keywords,
     heartbeat,
     uploadLog: diagnostics.uploadLog,
   };

@@ -11,6 +11,7 @@ import { type ClosableWindow, closeWindows } from '../windows/close-windows.ts';
 const SAVES_MS = 5 * 60_000;
 const PREVIEWS_MS = 1500;
 const UPLOADS_MS = 5000;
+const CLOSING_MS = 2000;
 
 /** What the shutdown stops, waits for and closes, in this order. */
 interface ShutdownWork {
@@ -67,7 +68,10 @@ async function cleanUp(work: ShutdownWork): Promise<void> {
   await settledWithin(work.pendingSaves(), SAVES_MS);
   await settledWithin(pendingPreviews(), PREVIEWS_MS);
   await settledWithin(pendingUploads(), UPLOADS_MS);
-  for (const step of close) attempt(step);
+  await settledWithin(
+    close.map((step) => attempt(step)),
+    CLOSING_MS,
+  );
   for (const cache of ['thumbnails', 'heic-previews']) {
     attempt(
       () => rmSync(join(userData, cache), { recursive: true, force: true }),
@@ -80,10 +84,9 @@ async function cleanUp(work: ShutdownWork): Promise<void> {
 }
 
 /** One step that fails must not keep the next ones from running. */
-function attempt(step: () => unknown, onError: (error: unknown) => void = () => {}): void {
+async function attempt(step: () => unknown, onError: (error: unknown) => void = () => {}): Promise<void> {
   try {
-    const running = step();
-    if (running instanceof Promise) running.catch(onError);
+    await step();
   } catch (error) {
     onError(error);
   }

@@ -41,6 +41,7 @@ test.each([
       },
     },
     dictionaryPaths: () => found,
+    refreshSuggestionServices: () => {},
   });
   expect(await prepare({ report })).toEqual(expected);
   expect(report).toHaveBeenCalledWith({ label: 'Keyword model', percent: 50 });

@@ -44,6 +44,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   library.migrateSettings(services.preferences.getSettings());
   restoreFolderLists(services.preferences.getSettings(), library);
   services.showMenus();
+  services.keywords.start();
   const started = accountWindows.start();
   // Not before: between the update window and the login window there is none, and that is no reason to quit.
   app.on('window-all-closed', () => {

@@ -7,14 +7,16 @@ import type { WorkspaceGroup } from './caller.ts';
 const notBuilt = (): never => {
   throw new Error('This is not available yet.');
 };
-const noConnection = () => ({ ok: false, message: 'This is not available yet.' });
-const noCredentials = () => ({ available: false, saved: false });
+const noConnection = () => ({ ok: false as const, error: 'This is not available yet.' });
+const noCredentials = () => ({ configured: false, secureStorageAvailable: true });
+const noSession = () => ({ configured: false });
 const nothing = () => null;
 const none = () => [];
 
 export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiagnostics'> = {
   getUploadQueueItems: none,
   getUploadJobs: none,
+  countUploadJobs: () => 0,
   preflightUploadItem: () => ({ ok: false, fileReadable: false, reason: 'This is not available yet.' }),
   getUploadsPaused: () => false,
   setUploadsPaused: () => false,
@@ -27,47 +29,37 @@ export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiag
 };
 
 export const agencies: WorkspaceGroup<'agencies'> = {
-  checkSavedAgencyConnection: noConnection,
+  getAgencyServers: () => ({}),
+  checkSavedAgencyConnection: () => ({ state: 'unsupported' }),
   getAgencyConnectionResults: () => ({}),
   getCustomAgencies: none,
   testCustomAgency: noConnection,
-  saveCustomAgency: noConnection,
-  removeCustomAgencyCredentials: noConnection,
+  saveCustomAgency: notBuilt,
+  removeCustomAgencyCredentials: notBuilt,
   getShutterstockCredentialsStatus: noCredentials,
   testShutterstockCredentials: noConnection,
-  saveShutterstockCredentials: noConnection,
-  clearShutterstockCredentials: noConnection,
+  saveShutterstockCredentials: notBuilt,
+  clearShutterstockCredentials: notBuilt,
   getAdobeCredentialsStatus: noCredentials,
   testAdobeCredentials: noConnection,
-  saveAdobeCredentials: noConnection,
-  clearAdobeCredentials: noConnection,
-  getAdobeBrowserSessionStatus: noCredentials,
-  checkAdobeBrowserSession: noConnection,
-  loginAdobeBrowser: noConnection,
-  clearAdobeBrowserSession: noConnection,
-  getAmazingAerialBrowserSessionStatus: noCredentials,
-  checkAmazingAerialBrowserSession: noConnection,
-  loginAmazingAerialBrowser: noConnection,
-  clearAmazingAerialBrowserSession: noConnection,
+  saveAdobeCredentials: notBuilt,
+  clearAdobeCredentials: notBuilt,
   getPond5CredentialsStatus: noCredentials,
   testPond5Credentials: noConnection,
-  savePond5Credentials: noConnection,
-  clearPond5Credentials: noConnection,
+  savePond5Credentials: notBuilt,
+  clearPond5Credentials: notBuilt,
   getGettyCredentialsStatus: noCredentials,
   testGettyCredentials: noConnection,
-  saveGettyCredentials: noConnection,
-  clearGettyCredentials: noConnection,
-};
-
-export const keywords: WorkspaceGroup<'keywords'> = {
-  getKeywordAnalytics: () => ({}),
-  getKeywordCompletions: none,
-  getKeywordSuggestions: notBuilt,
-  getGettyKeywordLibraryStatus: () => ({ available: false }),
-  getGettyKeywordCompletions: none,
-  validateGettyKeywords: notBuilt,
-  getKeywordEmbeddingCacheStatus: () => ({ phase: 'unavailable' }),
-  rebuildKeywordEmbeddingCache: () => ({ phase: 'unavailable' }),
+  saveGettyCredentials: notBuilt,
+  clearGettyCredentials: notBuilt,
+  getAdobeBrowserSessionStatus: noSession,
+  checkAdobeBrowserSession: noSession,
+  loginAdobeBrowser: noConnection,
+  clearAdobeBrowserSession: notBuilt,
+  getAmazingAerialBrowserSessionStatus: noSession,
+  checkAmazingAerialBrowserSession: noSession,
+  loginAmazingAerialBrowser: noConnection,
+  clearAmazingAerialBrowserSession: notBuilt,
 };
 
 export const generation: WorkspaceGroup<'generation'> = {
@@ -76,16 +68,4 @@ export const generation: WorkspaceGroup<'generation'> = {
   generateAiMetadata: notBuilt,
   getAiGenerationPricing: nothing,
   getAiGenerationHistory: none,
-};
-
-export const exports: WorkspaceGroup<'exports'> = {
-  exportPreviousUploadCSVs: () => ({ ok: false, error: 'This is not available yet.' }),
-  exportMetadataCSVs: () => ({ ok: false, error: 'This is not available yet.' }),
-};
-
-export const insights: WorkspaceGroup<'insights'> = {
-  findInsightsDatabase: nothing,
-  testInsightsDatabase: () => ({ ok: false }),
-  matchInsightsFolderAssets: () => ({ ok: false }),
-  reconcileInsightsFolder: () => ({ ok: false }),
 };

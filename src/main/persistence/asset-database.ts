@@ -24,7 +24,12 @@ import { createPreferences } from './methods/preferences.ts';
 import { createScanCache } from './methods/scan-cache.ts';
 import { createSettingsMigration } from './methods/settings-migration.ts';
 import { createUnwrittenFiles } from './methods/unwritten-files.ts';
+import { createCsvBatches } from './methods/upload-csv-batches.ts';
+import { createUploadLifecycle } from './methods/upload-lifecycle.ts';
+import { createUploadPreflight } from './methods/upload-preflight.ts';
 import { createUploadRecords } from './methods/upload-records.ts';
+import { createUploadRequests } from './methods/upload-requests.ts';
+import { createUploadScheduling } from './methods/upload-scheduling.ts';
 import type { Library } from './operations.ts';
 import { createIndexes } from './schema/indexes.ts';
 import { initializeSchema } from './schema/initialize-schema.ts';
@@ -56,9 +61,10 @@ function openLibrary(db: Connection): Library {
   const { agencyNames } = context;
 
   const previews = createDepositphotosPreviews(context);
+  const companions = createCompanionFiles();
   const eligibility = createMediaEligibility({
     agencyNames,
-    companions: createCompanionFiles(),
+    companions,
     getDepositphotosPreview: previews.getDepositphotosPreview,
   });
   const store = createAssetStore(context);
@@ -67,6 +73,7 @@ function openLibrary(db: Connection): Library {
 
   const preferences = createPreferences(context);
   const agencyRules = createAgencyRules(context, store, eligibility, preferences);
+  const scheduling = createUploadScheduling(context, store, agencyRules);
   const folders = createFolderCollections(context);
   seedAgencies(context, { ...preferences, ...agencyRules });
   const stopFlushing = flushInBackground(db);
@@ -84,6 +91,17 @@ function openLibrary(db: Connection): Library {
     previews,
     agencyRules,
     createUploadRecords(context, store),
+    scheduling,
+    createUploadLifecycle(context, agencyRules),
+    createUploadRequests(context, store, agencyRules),
+    createUploadPreflight(context, {
+      store,
+      reader,
+      companions,
+      rules: agencyRules,
+      exclusiveContext: scheduling.exclusiveContext,
+    }),
+    createCsvBatches(context),
     createAssetListings(context, reader),
     createScanCache(store, aliases, reader),
     createAssetRegistration(context, store, aliases, reader),

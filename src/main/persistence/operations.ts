@@ -10,7 +10,18 @@ import type {
 } from '../../shared/records/asset.ts';
 import type { FolderAvailability, FolderNode } from '../../shared/records/folder.ts';
 import type { AiGenerationRecord } from '../../shared/records/generation.ts';
-import type { UploadFailureDiagnostic, UploadItem } from '../../shared/records/upload.ts';
+import type {
+  MovedUpload,
+  PreflightInfo,
+  ScheduledUpload,
+  UploadFailureCode,
+  UploadFailureDiagnostic,
+  UploadItem,
+  UploadJob,
+  UploadJobFilter,
+  UploadQueueItem,
+  UploadQueueItemFilter,
+} from '../../shared/records/upload.ts';
 
 /**
  * Everything the program can ask of the library database, by method group. All of it is synchronous;
@@ -24,7 +35,12 @@ export interface Library
     InsightsOperations,
     LibrarySettingsOperations,
     UnwrittenFileOperations,
-    UploadRecordOperations {}
+    UploadRecordOperations,
+    UploadSchedulingOperations,
+    UploadLifecycleOperations,
+    UploadRequestOperations,
+    UploadPreflightOperations,
+    CsvBatchOperations {}
 
 /** Answers null until start-up has opened the library, and after a start-up failure. */
 export type GetDatabase = () => Library | null;
@@ -173,7 +189,11 @@ export interface InsightsReconciliationAsset {
 }
 
 export interface InsightsOperations {
-  getAssetsForInsightsReconciliation(options?: { allStatuses?: boolean }): InsightsReconciliationAsset[];
+  /** With `paths` only those of them that the library knows. */
+  getAssetsForInsightsReconciliation(options?: {
+    allStatuses?: boolean;
+    paths?: readonly string[];
+  }): InsightsReconciliationAsset[];
   syncAgencyStatusFromInsights(
     sourcePath: string,
     agencyName: string,
@@ -235,11 +255,86 @@ export interface HistoryOperations {
   getAiGenerationHistory(limit?: number): AiGenerationRecord[];
 }
 
-/** What the library itself needs of the upload records. */
+/** A job that is running, waiting or failed, with what decides its turn. */
+export type QueuedUpload = Pick<
+  UploadJob,
+  'id' | 'stage' | 'agency' | 'sourcePath' | 'mediaKind' | 'fileSizeBytes' | 'failureCode' | 'retryCount' | 'finishedAt'
+>;
+
 export interface UploadRecordOperations {
+  /** Lets the next upload of this file repeat an earlier one; false unless it could be queued now. */
   authorizeDuplicateUpload(sourcePath: UploadItem['sourcePath'], agencyName: string): boolean;
   /** The files that planned, waiting and running uploads still need. */
   getRetainedUploadSourcePaths(): string[];
-  /** Puts uploads that were running when the program ended back to waiting; answers their number. */
+  getUploadJob(id: number): UploadJob | null;
+  getUploadJobs(filter?: UploadJobFilter): UploadJob[];
+  countUploadJobs(filter?: UploadJobFilter): number;
+  /** In the order of the queue. Costs next to nothing while the library stays as it is. */
+  getQueuedUploads(): readonly QueuedUpload[];
+  getUploadQueueItems(filter?: UploadQueueItemFilter): UploadQueueItem[];
+}
+
+export interface UploadSchedulingOperations {
+  /** Throws the reason when one of the agencies cannot have the file; then none gets a job. */
+  scheduleUploadJobs(
+    sourcePath: string,
+    agencyNames: string[],
+    scheduledAt?: string | null,
+    batchId?: string | null,
+  ): ScheduledUpload[];
+  /** An asset's stored statuses by agency, and the agencies that count as exclusive. */
+  exclusiveContext(assetId: string): { statuses: Record<string, DeliveryStatus>; exclusive: string[] };
+}
+
+/** What the queue itself does with a job. Single jobs answer whether there was one, the others their number. */
+export interface UploadLifecycleOperations {
+  /** False when the job is not waiting: of two claims only the first succeeds. */
+  claimUploadJob(id: number, fingerprint: string, remoteFilename: string, metadataWarning?: string): boolean;
+  updateUploadProgress(id: number, bytesSent: number): boolean;
+  completeUploadJob(id: number, bytesSent: number): boolean;
+  failUploadJob(id: number, error?: string, failureCode?: UploadFailureCode): boolean;
+  deferUploadForNetwork(id: number, outageSince: string, error?: string): boolean;
+  markAllWaitingForNetwork(outageSince: string): number;
+  clearNetworkWaits(): number;
+  failNetworkWaitingJobs(error?: string): number;
+  deferUploadForPause(id: number): boolean;
+  deferUploadingJobsForPause(): number;
+  /** Puts uploads that were running when the program ended back to waiting. */
   resetInterruptedUploadJobs(): number;
+  hasCompletedUploadFingerprint(agencyName: string, fingerprint: string, exceptJobId: number): boolean;
+}
+
+/** What the user asks of the queue. Refusals are thrown and change nothing. */
+export interface UploadRequestOperations {
+  /** Whether the file is on its way, or has arrived, by another job since this one failed. */
+  isUploadSuperseded(id: number): boolean;
+  retryUploadJob(id: number): true;
+  promoteDueUploadJobs(now?: string): number;
+  /** Null means all. */
+  movePlannedUploadJobsToWaiting(jobIds: number[] | null): MovedUpload[];
+  reschedulePlannedUploadJobs(jobIds: number[], scheduledAt: string): number;
+  removeUploadQueueItem(entry: Partial<MovedUpload>): UploadItem;
+}
+
+export interface UploadPreflightOperations {
+  /** Null when the library does not know the file or the agency. */
+  getUploadPreflightInfo(sourcePath: string, agencyName: string): PreflightInfo | null;
+}
+
+/** What the metadata table of VideoHive or Dreamstime has to cover. */
+export interface CsvUploadBatch {
+  enabled: boolean;
+  hasUnfinishedJobs: boolean;
+  /** Those that may still be retried by themselves. */
+  retryableFailedJobs: Pick<UploadJob, 'id' | 'failureCode' | 'retryCount'>[];
+  /** Sent, but in no table yet. Both lists stay empty while there are unfinished jobs. */
+  jobs: Pick<UploadJob, 'id' | 'sourcePath' | 'filename' | 'mediaKind' | 'fileSizeBytes' | 'remoteFilename'>[];
+}
+
+export interface CsvBatchOperations {
+  getVideoHiveCsvUploadBatch(): CsvUploadBatch;
+  getDreamstimeCsvUploadBatch(): CsvUploadBatch;
+  /** Both answer how many of the jobs were completed ones of their agency. */
+  markVideoHiveCsvExported(jobIds: readonly unknown[]): number;
+  markDreamstimeCsvExported(jobIds: readonly unknown[]): number;
 }

@@ -16,3 +16,8 @@ export function answerQuestions<Q, A>(answerTo: (question: Q) => A | Promise<A>)
     });
   });
 }
+
+/** The thread ends once it has answered. */
+export function endThread(): void {
+  setImmediate(() => parentPort?.close());
+}

@@ -1,16 +1,6 @@
 import type { DesktopApp, DesktopSecureStorage } from '../../desktop/types.ts';
+import type { SecureStorageDetails } from '../../shared/records/agency.ts';
 import { errorText } from '../../shared/values.ts';
-
-/** What the connection handlers show when secrets cannot be kept. */
-export interface SecureStorageDetails {
-  platform: string;
-  backend: string;
-  syncAvailable: boolean;
-  asyncAvailable: boolean;
-  shellVersion: string;
-  appPath: string;
-  packaged: boolean;
-}
 
 export interface SecureStorage {
   isSecureStorageAvailable(): Promise<boolean>;

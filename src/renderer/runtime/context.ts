@@ -98,6 +98,8 @@ export interface WorkspaceBindings
   markInspectorReadyWhenInitialized(): void;
   /** The full-width pages by name; features add theirs. */
   appPages: AppPages;
+  /** Leaves the full-width page that is shown. */
+  returnToLibrary(): void;
   themeSelect: HTMLSelectElement;
   languageSelect: HTMLSelectElement;
   filterMenu: HTMLElement | null;

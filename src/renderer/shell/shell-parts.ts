@@ -21,7 +21,6 @@ export interface ShellParts
   folderLoading: HTMLElement;
   folderTree: HTMLElement | null;
   originalViewer: HTMLDialogElement;
-  returnToLibrary(): void;
   /** The statistics app's check of an opened folder. */
   checkFolderStatuses(directory: string): void;
   renderAgencyRibbon(asset: AssetRecord): HTMLElement;
@@ -30,5 +29,7 @@ export interface ShellParts
 declare module '../runtime/context.ts' {
   interface WorkspaceExtensions {
     applyGeneratedMetadataToAsset?: MetadataController['applyGeneratedMetadataToAsset'];
+    /** Files have new paths: the "To revise" list follows. Answers whether it was shown and has been reopened. */
+    ferlaneRemapToReviseAssetPaths?: FolderLibrary['remapToReviseAssetPaths'];
   }
 }

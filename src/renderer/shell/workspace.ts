@@ -63,6 +63,7 @@ export function initialize(context: WorkspaceContext): void {
   connectSearchField(context, page);
   context.extensions.applyGeneratedMetadataToAsset = (asset, result) =>
     live.applyGeneratedMetadataToAsset(asset, result);
+  context.extensions.ferlaneRemapToReviseAssetPaths = (moves) => live.remapToReviseAssetPaths(moves);
 
   context.startup = restoreWorkspace(context, live);
   actions.renderGrid();

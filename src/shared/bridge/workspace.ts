@@ -1,5 +1,18 @@
 import type { AccountStatus } from '../records/account.ts';
-import type { AgencyInclusion, ConnectionResult, CustomAgency } from '../records/agency.ts';
+import type {
+  AgencyConnectionResults,
+  AgencyInclusion,
+  BrowserSessionStatus,
+  ConnectionCheck,
+  ConnectionTest,
+  CredentialStatus,
+  CustomAgencyEntry,
+  CustomAgencyLogin,
+  ServerAddress,
+  ServerLogin,
+  WebLogin,
+  WebLoginTest,
+} from '../records/agency.ts';
 import type {
   AssetMetadata,
   AssetRecord,
@@ -8,6 +21,7 @@ import type {
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../records/asset.ts';
+import type { CsvSaveResult } from '../records/csv-export.ts';
 import type {
   FolderAssetCount,
   FolderAvailability,
@@ -21,16 +35,41 @@ import type {
   ScanProgress,
 } from '../records/folder.ts';
 import type { AiGenerationRecord } from '../records/generation.ts';
+import type {
+  InsightsDatabaseTest,
+  InsightsFolderCheckResult,
+  InsightsLocalAsset,
+  InsightsMatchResult,
+} from '../records/insights.ts';
+import type {
+  EmbeddingCacheStatus,
+  GettyLibraryStatus,
+  GettyValidation,
+  KeywordAnalyticsRow,
+  KeywordSuggestion,
+} from '../records/keyword.ts';
+
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
 import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
-import type { CsvFile, ScheduledUpload, UploadFailureDiagnostic, UploadItem, UploadJob } from '../records/upload.ts';
+import type {
+  CsvFile,
+  ListedUploadJob,
+  MovedUpload,
+  PreflightResult,
+  ScheduledUpload,
+  UploadFailureDiagnostic,
+  UploadItem,
+  UploadJobFilter,
+  UploadQueueItem,
+  UploadQueueItemFilter,
+} from '../records/upload.ts';
 import type { InspectorSelection } from '../records/window.ts';
 import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request, subscription } from './method.ts';
 
 /** Plain data whose shape belongs to a subsystem that is not built yet. */
 type Data = Record<string, unknown>;
-type Saved = { ok: boolean; filePath?: string; zipped?: boolean; canceled?: boolean; error?: string };
-type Credentials = Record<string, string>;
+type SavedLogin = { ok: true; username: string };
+type SavedAgency = { ok: true; name: string };
 
 /** Everything the workspace page and the detached inspector can ask of the main process. */
 export const workspaceBridge = {
@@ -133,68 +172,77 @@ export const workspaceBridge = {
     onVideoProxyProgress: subscription<(progress: VideoProxyProgress) => void>(),
   },
   uploads: {
-    getUploadQueueItems: request<() => Data[]>(),
-    getUploadJobs: request<() => UploadJob[]>(),
+    getUploadQueueItems: request<(filter?: UploadQueueItemFilter) => UploadQueueItem[]>(),
+    /** Running jobs first, then the waiting, planned and finished ones, each by planned time and age. */
+    getUploadJobs: request<(filter?: UploadJobFilter) => ListedUploadJob[]>(),
+    countUploadJobs: request<(filter?: UploadJobFilter) => number>(),
     getRecentFailedUploadDiagnostics: request<() => UploadFailureDiagnostic[]>(),
-    preflightUploadItem:
-      request<(item: UploadItem) => { ok: boolean; fileReadable: boolean; reason?: string; code?: string }>(),
+    preflightUploadItem: request<(item: UploadItem) => PreflightResult>(),
     getUploadsPaused: request<() => boolean>(),
+    /** Answers the flag now in force; a pause waits a moment for running transfers. */
     setUploadsPaused: request<(paused: boolean) => boolean>(),
-    retryUploadJob: request<(id: number) => unknown>(),
+    retryUploadJob: request<(id: number) => true>(),
+    /** Those of the agencies that nothing is saved for to sign in with. */
     getUnconnectedAgencies: request<(input: { sourcePath: string; agencies: string[] }) => string[]>(),
+    /** All agencies get their job, or none does and the reason is thrown. */
     scheduleUploadJobs:
       request<
         (input: { sourcePath: string; agencies: string[]; scheduledAt?: string; batchId?: string }) => ScheduledUpload[]
       >(),
-    runPlannedUploadsNow: request<(input: { all?: boolean; jobIds?: number[]; jobId?: number }) => Data[]>(),
+    runPlannedUploadsNow: request<(input: { all?: boolean; jobIds?: number[]; jobId?: number }) => MovedUpload[]>(),
     reschedulePlannedUploadBatch:
       request<(input: { jobIds: number[]; scheduledAt: string }) => { count: number; scheduledAt: string }>(),
-    removeUploadQueueItem: request<(input: { id: number } | UploadItem) => UploadItem>(),
+    /** Without an id the entry is an asset that is marked as queued but has no job. */
+    removeUploadQueueItem: request<(input: Partial<MovedUpload>) => UploadItem>(),
     onUploadsUpdated: subscription<() => void>(),
   },
+  /** A failed test or sign-in is an answer; a refused save or removal rejects with the text to show. */
   agencies: {
-    checkSavedAgencyConnection: request<(agency: string) => ConnectionResult>(),
-    getAgencyConnectionResults: request<() => Record<string, ConnectionResult>>(),
-    getCustomAgencies: request<() => CustomAgency[]>(),
-    testCustomAgency: request<(connection: Data) => ConnectionResult>(),
-    saveCustomAgency: request<(connection: Data) => ConnectionResult>(),
-    removeCustomAgencyCredentials: request<(name: string) => ConnectionResult>(),
-    getShutterstockCredentialsStatus: request<() => Data>(),
-    testShutterstockCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    saveShutterstockCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearShutterstockCredentials: request<() => ConnectionResult>(),
-    getAdobeCredentialsStatus: request<() => Data>(),
-    testAdobeCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    saveAdobeCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearAdobeCredentials: request<() => ConnectionResult>(),
-    getAdobeBrowserSessionStatus: request<() => Data>(),
-    checkAdobeBrowserSession: request<() => ConnectionResult>(),
-    loginAdobeBrowser: request<() => ConnectionResult>(),
-    clearAdobeBrowserSession: request<() => ConnectionResult>(),
-    getAmazingAerialBrowserSessionStatus: request<() => Data>(),
-    checkAmazingAerialBrowserSession: request<() => ConnectionResult>(),
-    loginAmazingAerialBrowser: request<() => ConnectionResult>(),
-    clearAmazingAerialBrowserSession: request<() => ConnectionResult>(),
-    getPond5CredentialsStatus: request<() => Data>(),
-    testPond5Credentials: request<(credentials: Credentials) => ConnectionResult>(),
-    savePond5Credentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearPond5Credentials: request<() => ConnectionResult>(),
-    getGettyCredentialsStatus: request<() => Data>(),
-    testGettyCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    saveGettyCredentials: request<(credentials: Credentials) => ConnectionResult>(),
-    clearGettyCredentials: request<() => ConnectionResult>(),
-    onAgencyConnectionStatus: subscription<(status: { agency: string; result: ConnectionResult }) => void>(),
+    /** The agencies' own servers: where their logins start from. An empty host is not known. */
+    getAgencyServers: request<() => Record<string, ServerAddress>>(),
+    checkSavedAgencyConnection: request<(agency: string) => ConnectionCheck>(),
+    getAgencyConnectionResults: request<() => AgencyConnectionResults>(),
+    getCustomAgencies: request<() => CustomAgencyEntry[]>(),
+    testCustomAgency: request<(login: CustomAgencyLogin) => ConnectionTest>(),
+    saveCustomAgency: request<(login: CustomAgencyLogin) => SavedAgency>(),
+    removeCustomAgencyCredentials: request<(name: string) => SavedAgency>(),
+    getShutterstockCredentialsStatus: request<() => CredentialStatus>(),
+    testShutterstockCredentials: request<(login: ServerLogin) => ConnectionTest>(),
+    saveShutterstockCredentials: request<(login: ServerLogin) => SavedLogin>(),
+    clearShutterstockCredentials: request<() => { ok: true }>(),
+    getAdobeCredentialsStatus: request<() => CredentialStatus>(),
+    testAdobeCredentials: request<(login: ServerLogin) => ConnectionTest>(),
+    saveAdobeCredentials: request<(login: ServerLogin) => SavedLogin>(),
+    clearAdobeCredentials: request<() => { ok: true }>(),
+    getPond5CredentialsStatus: request<() => CredentialStatus>(),
+    testPond5Credentials: request<(login: ServerLogin) => ConnectionTest>(),
+    savePond5Credentials: request<(login: ServerLogin) => SavedLogin>(),
+    clearPond5Credentials: request<() => { ok: true }>(),
+    getGettyCredentialsStatus: request<() => CredentialStatus>(),
+    testGettyCredentials: request<(login: WebLogin) => WebLoginTest>(),
+    saveGettyCredentials: request<(login: WebLogin) => SavedLogin>(),
+    clearGettyCredentials: request<() => { ok: true }>(),
+    getAdobeBrowserSessionStatus: request<() => BrowserSessionStatus>(),
+    checkAdobeBrowserSession: request<() => BrowserSessionStatus>(),
+    loginAdobeBrowser: request<() => ConnectionTest>(),
+    clearAdobeBrowserSession: request<() => { ok: true }>(),
+    getAmazingAerialBrowserSessionStatus: request<() => BrowserSessionStatus>(),
+    checkAmazingAerialBrowserSession: request<() => BrowserSessionStatus>(),
+    loginAmazingAerialBrowser: request<() => ConnectionTest>(),
+    clearAmazingAerialBrowserSession: request<() => { ok: true }>(),
+    onAgencyConnectionStatus: subscription<(status: { agency: string; result: ConnectionCheck }) => void>(),
   },
   keywords: {
-    getKeywordAnalytics: request<(terms: string[]) => Record<string, Data>>(),
-    getKeywordCompletions: request<(prefix: string, limit: number) => Data[]>(),
-    getKeywordSuggestions: request<(text: string, excluded: string[], limit: number) => Data[]>(),
-    getGettyKeywordLibraryStatus: request<() => { available: boolean } & Data>(),
-    getGettyKeywordCompletions: request<(prefix: string, limit: number) => Data[]>(),
-    validateGettyKeywords: request<(metadata: AssetMetadata) => Data>(),
-    getKeywordEmbeddingCacheStatus: request<() => { phase: string } & Data>(),
-    rebuildKeywordEmbeddingCache: request<() => { phase: string } & Data>(),
-    onKeywordEmbeddingCacheProgress: subscription<(status: { phase: string } & Data) => void>(),
+    /** By normalized keyword; those without statistics are absent. */
+    getKeywordAnalytics: request<(terms: string[]) => Record<string, KeywordAnalyticsRow>>(),
+    getKeywordCompletions: request<(prefix: string, limit: number) => string[]>(),
+    getKeywordSuggestions: request<(text: string, excluded: string[], limit: number) => KeywordSuggestion[]>(),
+    getGettyKeywordLibraryStatus: request<() => GettyLibraryStatus>(),
+    getGettyKeywordCompletions: request<(prefix: string, limit: number) => string[]>(),
+    validateGettyKeywords: request<(metadata: AssetMetadata) => GettyValidation>(),
+    getKeywordEmbeddingCacheStatus: request<() => EmbeddingCacheStatus>(),
+    rebuildKeywordEmbeddingCache: request<() => EmbeddingCacheStatus>(),
+    onKeywordEmbeddingCacheProgress: subscription<(status: EmbeddingCacheStatus) => void>(),
   },
   generation: {
     reportAiBatchTiming: request<(report: Data) => unknown>(),
@@ -206,14 +254,14 @@ export const workspaceBridge = {
     onAiGenerationStatus: subscription<(status: { assetPath: string; state: string }) => void>(),
   },
   exports: {
-    exportPreviousUploadCSVs: request<(files: CsvFile[]) => Saved & { agencyCount?: number }>(),
-    exportMetadataCSVs: request<(files: CsvFile[]) => Saved & { fileCount?: number }>(),
+    exportPreviousUploadCSVs: request<(files: CsvFile[]) => CsvSaveResult<'agencyCount'>>(),
+    exportMetadataCSVs: request<(files: CsvFile[]) => CsvSaveResult<'fileCount'>>(),
   },
   insights: {
     findInsightsDatabase: request<() => string | null>(),
-    testInsightsDatabase: request<(databasePath: string) => { ok: boolean } & Data>(),
-    matchInsightsFolderAssets: request<(assets: AssetRecord[]) => { ok: boolean } & Data>(),
-    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => { ok: boolean } & Data>(),
+    testInsightsDatabase: request<(databasePath: string) => InsightsDatabaseTest>(),
+    matchInsightsFolderAssets: request<(assets: InsightsLocalAsset[]) => InsightsMatchResult>(),
+    reconcileInsightsFolder: request<(directory: string, assetPaths: string[]) => InsightsFolderCheckResult>(),
   },
   diagnostics: {
     sendBugReport:

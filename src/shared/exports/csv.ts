@@ -1,6 +1,6 @@
 /** What the agencies' CSV files share: columns, cells and rows. */
 import type { AssetMetadata } from '../records/asset.ts';
-import { itemsOf, textOf } from '../rules/text.ts';
+import { itemsOf, textOf, trimmedText } from '../rules/text.ts';
 
 /** An `AssetRecord`, or the same facts from an upload job. */
 export interface CsvAsset {
@@ -12,6 +12,9 @@ export interface CsvAsset {
   /** The JPEG with which Dreamstime receives a vector. */
   dreamstimeCounterpartName?: string | null | undefined;
   epsJpegCompanionPath?: string | null | undefined;
+  technical?: { captured?: string | undefined } | undefined;
+  /** When the file was made. */
+  created?: string | undefined;
 }
 
 /** A header with the rule for its cells. */
@@ -40,6 +43,13 @@ export function quotedWhereNeeded(text: string): string {
 
 export function keywordsOf(asset: CsvAsset, separator = ','): string {
   return itemsOf(asset.metadata?.keywords).join(separator);
+}
+
+/** "yes" or "no" for a flag or its text; the empty text for anything else. */
+export function yesOrNo(value: unknown): string {
+  const text = trimmedText(value).toLowerCase();
+  if (['yes', 'true', '1'].includes(text)) return 'yes';
+  return ['no', 'false', '0'].includes(text) ? 'no' : '';
 }
 
 /** A column that always stays empty. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import * as csv123rf from './123rf-csv.ts';
+import { agencyCsvs, csvAgencies } from './agency-csvs.ts';
 import type { CsvAsset } from './csv.ts';
 import * as depositphotos from './depositphotos-csv.ts';
 import * as dreamstime from './dreamstime-csv.ts';
@@ -116,4 +117,72 @@ test('VideoHive', () => {
 
 test('a file without assets is its header row', () => {
   expect(storyblocks.build(undefined)).toMatch(/^"Filename",.*"OriginalCreatorId"\r\n$/);
+});
+
+const rows = (agency: string, asset: Partial<CsvAsset>) =>
+  agencyCsvs(agency, [{ name: 'a.jpg', ...asset }])
+    .files.flatMap(({ content }) => content.split('\r\n'))
+    .slice(1, -1);
+
+test('Shutterstock', () => {
+  const metadata = { title: 'Sea', keywords: ['a', 'b'], category: 'Art', category2: 'Arts', imageType: 'Vector' };
+  expect(rows('Shutterstock', { metadata })).toEqual(['"a.jpg","Sea","a,b","Arts","yes","",""']);
+  const video = {
+    name: 'a.mov',
+    isVideo: true,
+    metadata: { description: 'Short', category: 'Abstract', editorial: false },
+  };
+  expect(rows('Shutterstock', video)).toEqual(['"a.mov","Short","","","","","no"']);
+});
+
+test.each([
+  [{ category: 'Food and Drink' }, '7'],
+  [{ category: 'Miscellaneous', category2: 'Nature' }, '5'],
+  [{ category: 'Miscellaneous', adobeCategory1Id: 9, category2: 'Nature' }, '9'],
+])('Adobe Stock’s category for %j', (metadata, category) =>
+  expect(rows('Adobe Stock', { metadata })).toEqual([`"a.jpg","","","${category}",""`]),
+);
+
+test('Getty has a row for the JPEG of a vector too', () => {
+  const vector = {
+    name: 'a.EPS',
+    epsJpegCompanionPath: 'C:\\art\\a.jpeg',
+    technical: { captured: '' },
+    created: '2024-05-17T23:30:00-05:00',
+    metadata: { title: 'Long', description: 'Short', location: 'Faro, Portugal' },
+  };
+  const cells = '"2024-05-18","Long","Portugal","","Short",""';
+  expect(rows('Getty Images / iStock', vector)).toEqual([`"a.EPS",${cells}`, `"a.jpeg",${cells}`]);
+});
+
+test('agencies without columns of their own get the general ones', () => {
+  const metadata = { releases: 'Model release attached', price: 0, keywords: 'sea' as never };
+  expect(rows('Toms Server', { metadata })).toEqual([
+    '"a.jpg","","","","","","","","yes","no","Model release attached","","","0","no"',
+  ]);
+});
+
+test('each agency gets the assets that it takes, in files of its own', () => {
+  const files: CsvAsset[] = [
+    { name: 'a.jpg' },
+    { name: 'b.png', metadata: { aiGenerated: true } },
+    { name: 'c.eps' },
+    { name: 'd.mp4', isVideo: true },
+  ];
+  const listed = csvAgencies.map((agency) => {
+    const { files: made, taken } = agencyCsvs(agency, files, {});
+    return [...made.map(({ name }) => name), taken.length];
+  });
+  expect(listed).toEqual([
+    ['ferlane-shutterstock-images.csv', 'ferlane-shutterstock-videos.csv', 3],
+    ['ferlane-adobe-stock.csv', 4],
+    ['ferlane-pond5.csv', 4],
+    ['ferlane-getty-images-istock.csv', 4],
+    ['ferlane-videohive.csv', 1],
+    ['ferlane-dreamstime-images.csv', 'ferlane-dreamstime-videos.csv', 4],
+    ['ferlane-depositphotos.csv', 3],
+    ['ferlane-123rf-photos.csv', 'ferlane-123rf-videos.csv', 3],
+    ['ferlane-storyblocks.csv', 1],
+  ]);
+  expect(agencyCsvs('VideoHive', files.slice(0, 3))).toEqual({ files: [], taken: [] });
 });

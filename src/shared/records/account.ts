@@ -8,13 +8,16 @@ export interface AccountRecord {
   [field: string]: unknown;
 }
 
-/** Balances are counted in units; 1000 units make one credit. */
+/**
+ * Balances are counted in units; 1000 units make one credit. A pool expires at a date and time written as a text,
+ * in UTC unless it names its zone.
+ */
 interface AccountCredits {
   account_id: string | number;
   units_per_credit: 1000;
   wallet: { available_units: number };
-  monthly: { available_units: number; used_units: number; total_units: number; expires_at: number | null };
-  package: { available_units: number; expires_at: number | null };
+  monthly: { available_units: number; used_units: number; total_units: number; expires_at: string | null };
+  package: { available_units: number; expires_at: string | null };
   [field: string]: unknown;
 }
 

@@ -43,9 +43,34 @@ export interface AssetMetadata {
   illustration?: boolean;
   movement?: string;
   colorGroupId?: string;
+  /** The approved Getty keywords in the order of their export. */
   gettyKeywords?: string[];
+  /** One row for each decision about a source term and a keyword; may name keywords no longer approved. */
+  gettyKeywordMappings?: GettyKeywordMapping[];
+  /** Keywords that the user removed, normalized: nothing automatic brings them back. */
+  gettyKeywordExclusions?: string[];
+  /** Pairs of source term and keyword that nothing automatic approves, as JSON texts. */
+  gettyKeywordRejections?: string[];
+  /** The dictionary against which the Getty keywords were last checked. */
+  gettyDictionaryVersion?: string;
   aiSettings?: Record<string, unknown>;
   aiPresetId?: string;
+  [extra: string]: unknown;
+}
+
+/** Where an approved Getty keyword came from. */
+export interface GettyKeywordMapping {
+  /** The term that it was mapped from; empty for one picked or typed directly. */
+  source: string;
+  keyword: string;
+  /** "manual", "custom" (typed, and not in the dictionary) or "automatic". */
+  origin: string;
+  confidence?: string;
+  /** Title and description at the time of the approval. */
+  contextKey?: string;
+  dictionaryVersion?: string;
+  needsReview?: boolean;
+  reviewReason?: string;
   [extra: string]: unknown;
 }
 

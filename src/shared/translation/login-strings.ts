@@ -4,7 +4,7 @@ import type { TranslationTable } from './table.ts';
 export const OFFLINE_MESSAGE = 'You are offline. Generating metadata is paused.';
 
 /** Follows the title "You are offline." in the workspace's banner. */
-const OFFLINE_DETAIL =
+export const OFFLINE_DETAIL =
   'You can still edit titles, descriptions and keywords. Generating metadata is paused until the connection is back.';
 
 /** The login window, and the account service's messages that it shows. */

@@ -103,7 +103,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     turns,
     inspect,
     createFingerprints,
-    startReading: createFreshReader(readers, createFingerprints),
+    startReading: createFreshReader(turns, readers, createFingerprints),
     takeIn,
     settle,
     refreshCachedVideoDetails: createCachedVideoRefresh(readers, getDatabase),
@@ -111,7 +111,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     queueAudioChecks: (records, { window }) => audioQueue.add(records, window),
   });
   // An inspection needs the fingerprint only to tell a changed file from another one; the next scan makes all others.
-  const startReading = createFreshReader(readers, (records, scan, options) => {
+  const startReading = createFreshReader(turns, readers, (records, scan, options) => {
     const library = getDatabase();
     const known = records.filter(({ path }) => library && isSettled(library, path));
     return createFingerprints(known, scan, { ...options, forceRecompute: false });

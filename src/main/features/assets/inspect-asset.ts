@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
-import type { FileTurns } from './files/file-turns.ts';
+import type { FileTurns, TrackedFile } from './files/file-turns.ts';
 import { findVectorPreviewCompanions } from './files/vector-companions.ts';
 import type { InspectFile } from './scan/discover-records.ts';
 import { fileFacts } from './scan/discovered-record.ts';
@@ -14,7 +14,7 @@ const LEFT_AFTER_MS = 60_000;
 
 interface InspectionDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'runAt'>;
+  turns: Pick<FileTurns, 'fileAt' | 'runOn'>;
   readers: MediaReaders;
   inspect: InspectFile;
   startReading: StartReading;
@@ -33,7 +33,7 @@ export function createInspection({
   takeIn,
   scanJobs,
 }: InspectionDependencies) {
-  const inspectionJobs = new Map<string, Promise<AssetRecord>>();
+  const inspectionJobs = new Map<TrackedFile, Promise<AssetRecord>>();
   return { inspectAsset, refreshTechnicalMetadata };
 
   /**
@@ -42,24 +42,26 @@ export function createInspection({
    */
   async function inspectAsset(path: unknown): Promise<AssetRecord | null> {
     if (typeof path !== 'string' || path === '') return null;
-    const running = inspectionJobs.get(path);
+    const file = turns.fileAt(path);
+    const running = inspectionJobs.get(file);
     if (running) return running;
-    const job = inspectFile(path).finally(() => {
-      if (inspectionJobs.get(path) === job) inspectionJobs.delete(path);
-    });
-    inspectionJobs.set(path, job);
+    const job = inspectFile(file).finally(() => inspectionJobs.delete(file));
+    inspectionJobs.set(file, job);
     return job;
   }
 
-  async function inspectFile(path: string, isSecondTry = false): Promise<AssetRecord> {
+  async function inspectFile(file: TrackedFile, isSecondTry = false): Promise<AssetRecord> {
+    const { path } = file;
     try {
-      return await joinOrRead(path);
+      const record = await joinOrRead(path);
+      // By now another file may lie there.
+      if (file.path === path) return record;
     } catch (error) {
       // This program itself may have written or moved the file meanwhile.
-      const place = await turns.runAt(path, async (place) => place);
-      if (place === path && isSecondTry) throw error;
-      return inspectFile(place, place === path);
+      await turns.runOn(file, async () => {});
+      if (file.path === path && isSecondTry) throw error;
     }
+    return inspectFile(file, file.path === path);
   }
 
   async function joinOrRead(path: string): Promise<AssetRecord> {

@@ -88,19 +88,23 @@ function isHeldBack(status: DeliveryStatus | undefined): boolean {
 }
 
 function deliveryOf(rows: readonly AgencyRow[], asset: JudgedAsset, agencyNames: readonly string[]): DeliveryState {
-  const agencies: Record<string, DeliveryStatus> = {};
-  const agencyMetadata: Record<string, AgencyDeliveryDetails> = {};
-  for (const row of rows) {
-    agencies[row.name] = shownStatus(row.name, row.delivery_status, asset, agencyNames);
-    agencyMetadata[row.name] = {
-      category1: row.category_1,
-      category2: row.category_2,
-      lastUploadedAt: row.last_uploaded_at,
-      onlineAt: row.online_at,
-      insightsUploadAt: row.morvessa_uploaded_at,
-      remoteFilename: row.remote_filename,
-      note: row.upload_note,
-    };
-  }
-  return { metadataReady: asset.metadataReady, agencies, agencyMetadata };
+  const status = (row: AgencyRow) => shownStatus(row.name, row.delivery_status, asset, agencyNames);
+  // From entries: an agency may be named like a property that every object has.
+  return {
+    metadataReady: asset.metadataReady,
+    agencies: Object.fromEntries(rows.map((row) => [row.name, status(row)])),
+    agencyMetadata: Object.fromEntries(rows.map((row) => [row.name, detailsOf(row)])),
+  };
+}
+
+function detailsOf(row: AgencyRow): AgencyDeliveryDetails {
+  return {
+    category1: row.category_1,
+    category2: row.category_2,
+    lastUploadedAt: row.last_uploaded_at,
+    onlineAt: row.online_at,
+    insightsUploadAt: row.morvessa_uploaded_at,
+    remoteFilename: row.remote_filename,
+    note: row.upload_note,
+  };
 }

@@ -37,12 +37,30 @@ export function shownStatus(
   return isWaitingForUpload(status) && !isReadyFor(agency, asset.metadata) ? 'Metadata' : status;
 }
 
+/** The same for an upload: incomplete words, which the other agencies take, do not stop it. */
+export function uploadStatus(
+  agency: string,
+  stored: DeliveryStatus,
+  asset: JudgedAsset,
+  agencyNames: readonly string[],
+): DeliveryStatus {
+  if (historicalStatuses.has(stored)) return stored;
+  if (asset.mediaIssue(agency)) return 'Not eligible';
+  if (agencyOwnIssue(agency, asset)) return 'Metadata';
+  if (isCustomAgency(agency, agencyNames)) return customAgencyStatus(agency, stored, agencyNames);
+  return asset.filenameIssue ? 'Metadata' : stored;
+}
+
 /** Older libraries hold the second name. */
 export function isWaitingForUpload(status: DeliveryStatus): boolean {
   return status === 'To upload' || status === 'Ready to upload';
 }
 
-function agencyOwnIssue(agency: string, { metadata, isVideo }: JudgedAsset): string {
+/** What the agencies with rules of their own for prices and words object to, or the empty text. */
+export function agencyOwnIssue(
+  agency: string,
+  { metadata, isVideo }: Pick<JudgedAsset, 'metadata' | 'isVideo'>,
+): string {
   if (agency === 'VideoHive') return videoHivePriceIssue(metadata) || videoHive.metadataIssue(metadata);
   return checkedAgencyMetadataIssue(agency, metadata, isVideo);
 }

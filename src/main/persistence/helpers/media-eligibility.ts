@@ -27,6 +27,7 @@ interface MediaEligibilityDependencies {
 /** Why an agency does not take a file, or the empty text. */
 export type MediaEligibility = (media: StoredMedia, agency: string) => string;
 
+const GETTY = 'Getty Images / iStock';
 const JPEG_EXTENSIONS = ['.jpg', '.jpeg'];
 const TAKES_AI_STILLS = new Set(['Adobe Stock', 'Dreamstime']);
 const CUSTOM_WITHOUT_AI_STILLS = new Set(['VideoHive', 'AmazingAerials']);
@@ -36,30 +37,24 @@ export function createMediaEligibility(dependencies: MediaEligibilityDependencie
   const refusesAiStills = (agency: string) =>
     CUSTOM_WITHOUT_AI_STILLS.has(agency) || !(TAKES_AI_STILLS.has(agency) || isCustomAgency(agency, agencyNames));
 
-  const checks: Partial<Record<string, (media: StoredMedia) => string>> = {
-    AmazingAerials: amazingAerials.mediaIssue,
-    Storyblocks: storyblocks.mediaIssue,
-    VideoHive: videoHive.mediaIssue,
-    Depositphotos: (media) => depositphotos.mediaIssue(withMeasuredPreview(media, dependencies)),
-    '123RF': (media) => {
-      const hasJpegCompanion = isStill(media, 'EPS') ? hasJpeg(media.path, companions) : false;
-      return hasJpegCompanion === null
-        ? 'Could not verify the matching JPG required for a 123RF vector upload.'
-        : rules123rf.mediaIssue({ ...media, hasJpegCompanion });
-    },
-    Dreamstime: (media) => dreamstimeIssue(media, companions),
-    Pond5: (media) => vectorRefusal('Pond5', media) || (isStill(media, 'EPS') ? pond5EpsIssue(media, companions) : ''),
-    'Getty Images / iStock': (media) =>
-      vectorRefusal('Getty Images / iStock', media) ||
-      (isStill(media, 'EPS') ? gettyEpsIssue(media, companions) : gettyEditorialIssue(media)),
-    Shutterstock: (media) => vectorRefusal('Shutterstock', media) || shutterstockIssue(media),
-  };
+  // A map, since users may name an agency like a property that every object has.
+  const checks = new Map<string, (media: StoredMedia) => string>([
+    ['AmazingAerials', amazingAerials.mediaIssue],
+    ['Storyblocks', storyblocks.mediaIssue],
+    ['VideoHive', videoHive.mediaIssue],
+    ['Depositphotos', (media) => depositphotos.mediaIssue(withMeasuredPreview(media, dependencies))],
+    ['123RF', (media) => issue123rf(media, companions)],
+    ['Dreamstime', (media) => dreamstimeIssue(media, companions)],
+    ['Pond5', (media) => vectorRefusal('Pond5', media) || pond5EpsIssue(media, companions)],
+    ['Getty Images / iStock', (media) => gettyIssue(media, companions)],
+    ['Shutterstock', (media) => vectorRefusal('Shutterstock', media) || shutterstockIssue(media)],
+  ]);
 
   return (media, agency) => {
     if (media.mediaKind === 'photo' && media.metadata.aiGenerated && refusesAiStills(agency)) {
       return `${agency} does not accept AI-generated images.`;
     }
-    return checks[agency]?.(media) ?? '';
+    return checks.get(agency)?.(media) ?? '';
   };
 }
 
@@ -82,15 +77,24 @@ function jpegIssue(path: string, companions: CompanionFiles, messages: { missing
   return found ? '' : messages.missing;
 }
 
-function pond5EpsIssue({ path }: StoredMedia, companions: CompanionFiles): string {
-  return jpegIssue(path, companions, {
+function issue123rf(media: StoredMedia, companions: CompanionFiles): string {
+  const hasJpegCompanion = isStill(media, 'EPS') ? hasJpeg(media.path, companions) : false;
+  return hasJpegCompanion === null
+    ? 'Could not verify the matching JPG required for a 123RF vector upload.'
+    : rules123rf.mediaIssue({ ...media, hasJpegCompanion });
+}
+
+function pond5EpsIssue(media: StoredMedia, companions: CompanionFiles): string {
+  if (!isStill(media, 'EPS')) return '';
+  return jpegIssue(media.path, companions, {
     missing: 'Pond5 EPS vectors require a matching JPEG preview and must be uploaded together in a ZIP file.',
     unknown: 'Could not verify the matching JPEG preview required to submit this EPS to Pond5.',
   });
 }
 
-function gettyEpsIssue({ path }: StoredMedia, companions: CompanionFiles): string {
-  return jpegIssue(path, companions, {
+function gettyIssue(media: StoredMedia, companions: CompanionFiles): string {
+  if (!isStill(media, 'EPS')) return vectorRefusal(GETTY, media) || gettyEditorialIssue(media);
+  return jpegIssue(media.path, companions, {
     missing:
       'Getty/iStock EPS submissions require a matching JPG/JPEG file with the same name; both files will be submitted together.',
     unknown: 'Could not verify the matching JPG/JPEG file required to submit this EPS to Getty/iStock.',
@@ -118,7 +122,7 @@ function vectorRefusal(agency: string, media: StoredMedia): string {
 
 function gettyEditorialIssue({ mediaKind, metadata }: StoredMedia): string {
   const refused = mediaKind === 'video' && metadata.editorial;
-  return refused ? 'Getty Images / iStock does not accept editorial videos.' : '';
+  return refused ? `${GETTY} does not accept editorial videos.` : '';
 }
 
 function shutterstockIssue({ extension, mediaKind }: StoredMedia): string {

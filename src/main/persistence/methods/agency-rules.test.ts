@@ -30,6 +30,13 @@ describe('registering an agency', () => {
     expect(statuses).toEqual(['Online', 'To upload', 'To upload']);
   });
 
+  it.each(['constructor', 'toString', '__proto__'])('takes the name %s like any other', (name) => {
+    test.library.registerAssets([sampleAsset()]);
+    expect(test.library.addCustomAgency(name)).toBe(true);
+    const { agencies = {} } = test.library.readAsset(path)?.delivery ?? {};
+    expect(Object.entries(agencies)).toContainEqual([name, 'To upload']);
+  });
+
   it('refuses known, blank and too similar names', () => {
     test.library.addCustomAgency('My FTP');
     expect(['shutterstock', ' ', 'my ftp'].map((name) => test.library.addCustomAgency(name))).toEqual([

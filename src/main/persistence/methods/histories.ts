@@ -2,6 +2,7 @@ import type { AiGenerationRecord } from '../../../shared/records/generation.ts';
 import type { UploadFailureDiagnostic } from '../../../shared/records/upload.ts';
 import { textOf } from '../../../shared/rules/text.ts';
 import { isRecord } from '../../../shared/values.ts';
+import { boundedCount } from '../../platform/bounded-count.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { parseJson, parseJsonRecord } from '../helpers/json.ts';
@@ -53,19 +54,19 @@ export function createHistories({ db }: LibraryContext): HistoryOperations {
     recordUploadFailure: (entry, keep) =>
       inOneCommit(db, () => {
         const { lastInsertRowid } = insertFailure.run(failureRow(entry));
-        forgetFailures.run(bound(keep, 25, 500));
+        forgetFailures.run(boundedCount(keep, 25, 500));
         return Number(lastInsertRowid);
       }),
 
     getUploadFailures: (limit) =>
       readFailures
-        .all(bound(limit, 25, 500))
+        .all(boundedCount(limit, 25, 500))
         .map((payload) => parseJson(payload, null))
         .filter((entry): entry is UploadFailureDiagnostic => isRecord(entry)),
 
     recordAiGeneration: (record) => Number(insertGeneration.run(generationRow(record)).lastInsertRowid),
 
-    getAiGenerationHistory: (limit) => readGenerations.all(bound(limit, 10_000, 100_000)).map(generationOf),
+    getAiGenerationHistory: (limit) => readGenerations.all(boundedCount(limit, 10_000, 100_000)).map(generationOf),
   };
 }
 
@@ -74,11 +75,6 @@ const INSERT_GENERATION = `
     output_json, input_tokens, cached_input_tokens, output_tokens, total_tokens, estimated_cost_usd, credits)
   VALUES (@generated_at, @asset_name, @asset_path, @media_type, @model, @settings_json,
     @output_json, @input_tokens, @cached_input_tokens, @output_tokens, @total_tokens, @estimated_cost_usd, @credits)`;
-
-/** A whole number from 1 to the maximum. */
-function bound(count: unknown, fallback: number, maximum: number): number {
-  return Math.min(maximum, Math.max(1, Math.floor(Number(count) || fallback)));
-}
 
 function failureRow(entry: UploadFailureDiagnostic): FailureRow {
   return {

@@ -34,8 +34,13 @@ const OPEN: ReadonlySet<string> = new Set(['To upload', 'Metadata', 'Not eligibl
 
 /** Matches the library with the statuses that the companion statistics app reports. */
 export function createInsights({ db }: LibraryContext, reader: AssetReader): InsightsOperations {
-  const listAll = db.prepare<[], ListedRow>(listing('true'));
-  const listPending = db.prepare<[], ListedRow>(listing(PENDING));
+  const isWanted = 'source_path IN (SELECT value FROM json_each(?))';
+  const lists = {
+    all: db.prepare<string[], ListedRow>(listing('true')),
+    pending: db.prepare<string[], ListedRow>(listing(PENDING)),
+    wanted: db.prepare<string[], ListedRow>(listing('true', isWanted)),
+    wantedPending: db.prepare<string[], ListedRow>(listing(PENDING, isWanted)),
+  };
   const findDelivery = db.prepare<[sourcePath: string, agencyName: string], DeliveryRow>(`
     SELECT asset_id, agency_id, delivery_status, online_at, media_kind
     FROM assets JOIN asset_agency_metadata ON asset_id = assets.id JOIN agencies ON agencies.id = agency_id
@@ -84,11 +89,12 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
   };
 
   return {
-    getAssetsForInsightsReconciliation: ({ allStatuses = false } = {}) =>
-      (allStatuses ? listAll : listPending)
-        .all()
-        .map(listedAsset)
-        .filter(({ agencies }) => allStatuses || agencies.length > 0),
+    getAssetsForInsightsReconciliation({ allStatuses = false, paths } = {}) {
+      const rows = paths
+        ? lists[allStatuses ? 'wanted' : 'wantedPending'].all(JSON.stringify(paths))
+        : lists[allStatuses ? 'all' : 'pending'].all();
+      return rows.map(listedAsset).filter(({ agencies }) => allStatuses || agencies.length > 0);
+    },
 
     syncAgencyStatusFromInsights: (path, agency, reported, onlineAt = null, submittedAt = null) =>
       inOneCommit(db, () => {
@@ -116,7 +122,7 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
 }
 
 /** One row per asset: a row for each of its agencies would take several times as long. */
-function listing(condition: string): string {
+function listing(condition: string, isListed = 'true'): string {
   return `
     SELECT source_path, original_filename, media_kind, file_size_bytes, pixel_width, pixel_height, duration_seconds,
       frame_rate, (
@@ -124,7 +130,7 @@ function listing(condition: string): string {
         FROM asset_agency_metadata JOIN agencies ON agencies.id = agency_id
         WHERE asset_id = assets.id AND ${condition}
       ) AS statuses_json
-    FROM assets ORDER BY source_path COLLATE NOCASE`;
+    FROM assets WHERE ${isListed} ORDER BY source_path COLLATE NOCASE`;
 }
 
 function listedAsset(row: ListedRow): InsightsReconciliationAsset {

@@ -1,26 +1,28 @@
+import type { UploadJob, UploadJobFilter, UploadQueueItem } from '../../../shared/records/upload.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
-import { inOneCommit } from '../database/connection.ts';
+import {
+  IS_INCLUDED,
+  IS_MARKED_AS_QUEUED,
+  JOB_COLUMNS,
+  JOB_TABLES,
+  OPEN_STAGES,
+  QUEUE_ORDER,
+} from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
-import type { UploadRecordOperations } from '../operations.ts';
+import type { QueuedUpload, UploadRecordOperations } from '../operations.ts';
 
-/** What other parts of the program need of the upload records. */
+/** What is queued, planned, running and sent. Jobs of agencies that are switched off are kept, but not listed. */
 export function createUploadRecords({ db, agencyNames }: LibraryContext, store: AssetStore): UploadRecordOperations {
   const allowRepeat = db.prepare<[assetId: string, agencyId: string]>(`
     UPDATE asset_agency_metadata SET allow_duplicate_upload = 1
     WHERE asset_id = ? AND agency_id = ? AND delivery_status IN ('Metadata', 'To upload', 'Ready to upload')`);
   const readRetained = db
     .prepare<[], string>(`
-      SELECT DISTINCT source_path FROM upload_jobs JOIN assets ON assets.id = asset_id
-      WHERE stage IN ('planned', 'waiting', 'uploading')`)
+      SELECT DISTINCT source_path FROM upload_jobs JOIN assets ON assets.id = asset_id WHERE stage IN ${OPEN_STAGES}`)
     .pluck();
-  const resetStatuses = db.prepare(`
-    UPDATE asset_agency_metadata SET delivery_status = 'In queue',
-      upload_note = 'Transfer interrupted; safe resume will be attempted.'
-    WHERE (asset_id, agency_id) IN (SELECT asset_id, agency_id FROM upload_jobs WHERE stage = 'uploading')`);
-  const resetJobs = db.prepare(`
-    UPDATE upload_jobs SET stage = 'waiting', failure_code = 'interrupted',
-      error = 'Transfer interrupted when Ferlane closed; safe resume will be attempted.'
-    WHERE stage = 'uploading'`);
+  const readJob = db.prepare<[id: number], UploadJob>(`SELECT ${JOB_COLUMNS} ${JOB_TABLES} WHERE job.id = ?`);
+  const readItems = db.prepare<[], UploadQueueItem>(queueItems(IS_SHOWN));
+  const readOrphans = db.prepare<[], UploadQueueItem>(queueItems(`${IS_MARKED_AS_QUEUED} AND ${HAS_NO_OPEN_JOB}`));
 
   return {
     authorizeDuplicateUpload(sourcePath, agencyName) {
@@ -31,10 +33,80 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
 
     getRetainedUploadSourcePaths: () => readRetained.all(),
 
-    resetInterruptedUploadJobs: () =>
-      inOneCommit(db, () => {
-        resetStatuses.run();
-        return resetJobs.run().changes;
-      }),
+    getUploadJob: (id) => readJob.get(id) ?? null,
+
+    getUploadJobs(filter = {}) {
+      const { where, values } = conditions(filter);
+      const order = filter.newestFirst ? 'finished_at DESC, job.id DESC' : QUEUE_ORDER;
+      const sql = `SELECT ${JOB_COLUMNS} ${JOB_TABLES} WHERE ${where} ORDER BY ${order} LIMIT ? OFFSET ?`;
+      return db.prepare<unknown[], UploadJob>(sql).all(...values, filter.limit ?? -1, filter.offset ?? 0);
+    },
+
+    countUploadJobs(filter = {}) {
+      const { where, values } = conditions(filter);
+      return (
+        db
+          .prepare<unknown[], number>(`SELECT count(*) ${JOB_TABLES} WHERE ${where}`)
+          .pluck()
+          .get(...values) ?? 0
+      );
+    },
+
+    getQueuedUploads: createQueuedUploads(db),
+
+    getUploadQueueItems: (filter = {}) => (filter.queuedWithoutJob ? readOrphans : readItems).all(),
   };
 }
+
+/** The queue looks every second: the jobs are read again only when something was written since. */
+function createQueuedUploads(db: LibraryContext['db']): UploadRecordOperations['getQueuedUploads'] {
+  const countChanges = db.prepare<[], number>('SELECT total_changes()').pluck();
+  const read = db.prepare<[], QueuedUpload>(`
+    SELECT job.id, job.stage, failure_code AS failureCode, retry_count AS retryCount, finished_at AS finishedAt,
+      source_path AS sourcePath, media_kind AS mediaKind, file_size_bytes AS fileSizeBytes, agency.name AS agency
+    ${JOB_TABLES} WHERE job.stage IN ('uploading', 'waiting', 'failed') AND ${IS_INCLUDED} ORDER BY ${QUEUE_ORDER}`);
+  let known: { changes: number | undefined; jobs: readonly QueuedUpload[] } = { changes: -1, jobs: [] };
+  return () => {
+    const changes = countChanges.get();
+    if (known.changes !== changes) known = { changes, jobs: read.all() };
+    return known.jobs;
+  };
+}
+
+/** What comes from a page decides nothing but which values the statement compares with. */
+function conditions({ stages, sourcePath, finishedWithin, finishedOutside }: UploadJobFilter) {
+  const parts = [IS_INCLUDED];
+  const values: unknown[] = [];
+  const add = (condition: string, ...compared: unknown[]) => {
+    parts.push(condition);
+    values.push(...compared.map(String));
+  };
+  if (stages) add(`job.stage IN (${stages.map(() => '?').join()})`, ...stages);
+  if (sourcePath !== undefined) add('source_path = ?', sourcePath);
+  if (finishedWithin) add('finished_at >= ? AND finished_at < ?', finishedWithin.from, finishedWithin.before);
+  if (finishedOutside) {
+    add('(finished_at IS NULL OR finished_at < ? OR finished_at >= ?)', finishedOutside.from, finishedOutside.before);
+  }
+  return { where: parts.join(' AND '), values };
+}
+
+const IS_SHOWN = `delivery_status COLLATE NOCASE IN
+  ('to upload', 'ready to upload', 'in queue', 'queued', 'uploading', 'uploaded', 'online')`;
+
+const HAS_NO_OPEN_JOB = `NOT EXISTS (
+  SELECT 1 FROM upload_jobs job
+  WHERE job.asset_id = item.asset_id AND job.agency_id = item.agency_id AND stage IN ${OPEN_STAGES})`;
+
+const queueItems = (condition: string) => `
+  SELECT source_path AS sourcePath, original_filename AS filename, media_kind AS mediaKind,
+    file_size_bytes AS fileSizeBytes, agency.name AS agency, delivery_status AS status,
+    last_uploaded_at AS lastUploadedAt, upload_note AS note
+  FROM asset_agency_metadata item
+  JOIN assets asset ON asset.id = item.asset_id
+  JOIN agencies agency ON agency.id = item.agency_id
+  LEFT JOIN agency_inclusion inclusion ON inclusion.agency_id = item.agency_id
+  WHERE ${condition} AND ${IS_INCLUDED}
+  ORDER BY CASE lower(delivery_status)
+      WHEN 'uploading' THEN 0 WHEN 'in queue' THEN 1 WHEN 'queued' THEN 1
+      WHEN 'to upload' THEN 2 WHEN 'ready to upload' THEN 2 ELSE 3 END,
+    last_uploaded_at DESC, original_filename COLLATE NOCASE`;

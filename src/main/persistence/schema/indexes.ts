@@ -1,4 +1,5 @@
 import type { Connection } from '../database/connection.ts';
+import { IS_MARKED_AS_QUEUED } from '../database/upload-jobs.ts';
 
 /** Indexes that only make the library faster. They belong to no schema version, so older programs still open it. */
 export function createIndexes(db: Connection): void {
@@ -8,5 +9,12 @@ export function createIndexes(db: Connection): void {
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_asset_agency ON upload_jobs (asset_id, agency_id);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_fingerprint ON upload_jobs (fingerprint, agency_id);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_finished ON upload_jobs (stage, finished_at);
+    CREATE INDEX IF NOT EXISTS idx_upload_jobs_agency_stage ON upload_jobs (agency_id, stage);
+    CREATE INDEX IF NOT EXISTS idx_upload_jobs_video_hive_csv ON upload_jobs (id)
+      WHERE agency_id = 'videohive' AND stage = 'completed' AND video_hive_csv_exported = 0;
+    CREATE INDEX IF NOT EXISTS idx_upload_jobs_dreamstime_csv ON upload_jobs (id)
+      WHERE agency_id = 'dreamstime' AND stage = 'completed' AND dreamstime_csv_exported = 0;
+    CREATE INDEX IF NOT EXISTS idx_asset_agency_queued ON asset_agency_metadata (asset_id, agency_id)
+      WHERE ${IS_MARKED_AS_QUEUED};
   `);
 }

@@ -17,13 +17,13 @@ export function restoreAgencyNames(): string[] {
 /** What the user does with each agency; at first every one is switched off. */
 export function restoreAgencyInclusion(agencyNames: readonly string[]): AgencyInclusion {
   const stored = readStoredRecord(INCLUSION_STORAGE_KEY);
-  const inclusion: AgencyInclusion = {};
-  for (const agency of agencyNames) {
+  const choiceFor = (agency: string): AgencyInclusionFlags => {
     const choice = stored[agency];
-    inclusion[agency] = isRecord(choice)
+    return isRecord(choice)
       ? storedChoice(agency, choice)
       : { enabled: false, photos: true, videos: true, exclusive: isAlwaysExclusive(agency) };
-  }
+  };
+  const inclusion: AgencyInclusion = Object.fromEntries(agencyNames.map((agency) => [agency, choiceFor(agency)]));
   refusePhotosAtVideoAgencies(inclusion);
   return inclusion;
 }

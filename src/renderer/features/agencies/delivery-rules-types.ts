@@ -30,5 +30,7 @@ declare module '../../runtime/context.ts' {
     /** Why an agency refuses the file's technical details. Absent until those checks have started. */
     ferlaneAgencyTechnicalIssues?: (asset: AssetRecord, agency: string) => string[];
     ferlaneHasTechnicalIssues?: (asset: AssetRecord) => boolean;
+    /** Every agency's reasons, each once. */
+    ferlaneTechnicalIssueSummary?: (asset: AssetRecord) => string[];
   }
 }

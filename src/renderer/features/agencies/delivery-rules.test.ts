@@ -37,9 +37,20 @@ test.each<[string, string, AssetRecord, DeliveryStatus]>([
   ['no Getty keywords', 'Getty Images / iStock', photo({ metadata: { location: 'Lisbon, Portugal' } }), 'Metadata'],
   ['an AI image', 'Shutterstock', photo({ metadata: { aiGenerated: true } }), 'Not eligible'],
   ['an AI image where it is taken', 'Adobe Stock', photo({ metadata: { aiGenerated: true } }), 'To upload'],
+  [
+    'an editorial video',
+    'Getty Images / iStock',
+    photo({ name: 'a.mov', metadata: { editorial: true, gettyKeywords: ['sea'], location: 'Portugal' } }),
+    'Not eligible',
+  ],
   ['a vector without its picture', 'Dreamstime', photo({ name: 'art.eps', type: 'EPS' }), 'Not eligible'],
 ])('%s at %s', (_, agency, asset, status) => {
   expect(setUp().rules.agencyDeliveryStatus(asset, agency)).toBe(status);
+});
+
+test.each(['toString', '__proto__'])('an agency named %s takes photos like any other', (agency) => {
+  localStorage.setItem('ferlane.customAgencies', JSON.stringify([{ name: agency }]));
+  expect(setUp().rules.agencyDeliveryStatus(photo(), agency)).toBe('To upload');
 });
 
 test('an agency that is switched off keeps what it holds, and nothing else', () => {

@@ -8,14 +8,14 @@ import { ui } from '../../../shared/ui.ts';
 import { builtInAgencies, isCustomAgencyName } from './pending-status.ts';
 
 /** These agencies judge the whole file by rules that the main process shares. */
-const SHARED_RULES: Record<string, (asset: AssetRecord) => string> = {
-  Depositphotos: depositphotos.mediaIssue,
-  VideoHive: videoHive.mediaIssue,
-  '123RF': rules123rf.mediaIssue,
-  '123RF Video': rules123rf.mediaIssue,
-  Storyblocks: storyblocks.mediaIssue,
-  AmazingAerials: amazingAerials.mediaIssue,
-};
+const SHARED_RULES: ReadonlyMap<string, (asset: AssetRecord) => string> = new Map([
+  ['Depositphotos', depositphotos.mediaIssue],
+  ['VideoHive', videoHive.mediaIssue],
+  ['123RF', rules123rf.mediaIssue],
+  ['123RF Video', rules123rf.mediaIssue],
+  ['Storyblocks', storyblocks.mediaIssue],
+  ['AmazingAerials', amazingAerials.mediaIssue],
+]);
 
 const TAKES_AI_IMAGES = ['Dreamstime', 'Adobe Stock'];
 
@@ -27,7 +27,7 @@ export function mediaEligibilityIssue(
   technicalIssues: () => string[],
 ): string {
   if (isAiImage(asset) && refusesAiImages(agency)) return ui`${agency} does not accept AI-generated images.`;
-  const shared = SHARED_RULES[agency];
+  const shared = SHARED_RULES.get(agency);
   if (shared) return shared(asset);
   if (isCustomAgencyName(agency, agencyNames)) return '';
 
@@ -36,6 +36,9 @@ export function mediaEligibilityIssue(
   const takesNoVectors = ['Shutterstock', 'Pond5', 'Getty Images / iStock'].includes(agency);
   if (takesNoVectors && ['SVG', 'AI'].includes(extension)) {
     return ui`${agency} does not accept ${extension} files for direct vector upload.`;
+  }
+  if (agency === 'Getty Images / iStock' && asset.isVideo && asset.metadata?.editorial) {
+    return ui`${agency} does not accept editorial videos.`;
   }
   if (extension === 'EPS') return epsIssue(asset, agency) || technicalIssues().join(' ');
   return agency === 'Shutterstock' ? shutterstockIssue(asset, extension) : '';

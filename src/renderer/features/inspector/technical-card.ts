@@ -2,15 +2,17 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { readableSize } from '../../runtime/asset-facts.ts';
 import { formatShortDate } from '../../runtime/display-dates.ts';
 
-const UNKNOWN = '—';
+/** Stands for a value that the file does not tell. */
+export const UNKNOWN = '-';
 
 /** What is known of the file itself, by the id of the element that shows it. */
 export const TECHNICAL_DETAILS = {
   'detail-type': ({ type }: AssetRecord) => type,
   'detail-size': ({ size }: AssetRecord) => readableSize(size),
-  'detail-date': ({ modified }: AssetRecord) => formatShortDate(modified),
+  'detail-date': ({ modified }: AssetRecord) => formatShortDate(modified) || UNKNOWN,
   'detail-color-space': ({ technical }: AssetRecord) => technical?.colorSpace || UNKNOWN,
-  'detail-captured': (asset: AssetRecord) => captureDay(asset) || UNKNOWN,
+  /** Without a date of its own, the day of its last change is the nearest that is known. */
+  'detail-captured': (asset: AssetRecord) => captureDay(asset) || formatShortDate(asset.modified) || UNKNOWN,
   'detail-camera': ({ technical }: AssetRecord) => technical?.camera || UNKNOWN,
   'detail-coordinates': ({ technical }: AssetRecord) => technical?.coordinates || UNKNOWN,
 };
@@ -20,7 +22,7 @@ export function showTechnicalCard(asset: AssetRecord): void {
 }
 
 /** The day where the picture was taken; a date that the camera wrote in no known way stays as it is. */
-export function captureDay({ technical }: AssetRecord): string {
+function captureDay({ technical }: AssetRecord): string {
   return formatShortDate(technical?.captured) || technical?.captured || '';
 }
 

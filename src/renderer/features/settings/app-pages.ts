@@ -7,6 +7,8 @@ interface AppPageSwitch {
 }
 
 const FOLDER_BUTTONS = '[data-folder-path], [data-working-open]';
+/** Where Escape has a use of its own. */
+const TAKES_ESCAPE = 'input:not([type="checkbox"], [type="radio"]), textarea, select, dialog, [popover]';
 
 export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
   const appPages: AppPages = {};
@@ -34,5 +36,16 @@ export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
     if (target instanceof Element && target.closest(FOLDER_BUTTONS)) show(null);
   };
   document.addEventListener('click', leave, { capture: true });
+
+  function goBack(): void {
+    show(null);
+    workspace.focus({ preventScroll: true });
+  }
+  document.getElementById('return-to-library')?.addEventListener('click', goBack);
+  document.addEventListener('keydown', (event) => {
+    const isPage = workspace.classList.contains('page-mode');
+    if (event.key !== 'Escape' || event.defaultPrevented || !isPage) return;
+    if (event.target instanceof Element && !event.target.closest(TAKES_ESCAPE)) goBack();
+  });
   return { appPages, returnToLibrary: () => show(null) };
 }

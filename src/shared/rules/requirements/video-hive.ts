@@ -11,8 +11,8 @@ import {
 } from './requirement-asset.ts';
 
 export const MAXIMUM_KEYWORDS = 50;
-const MOTION_JPEG = /motion\s*-?\s*jpeg|\bmjpg\b/i;
-const CODECS = /photo\s*-?\s*(?:jpeg|png)|^(?:jpeg|png)$|\bh\.?264\b|\bavc\b|prores\s*(?:422(?:\s*hq)?|4444)\b/i;
+export const MOTION_JPEG = /motion\s*-?\s*jpeg|\bmjpg\b/i;
+export const CODECS = /photo\s*-?\s*(?:jpeg|png)|^(?:jpeg|png)$|\bh\.?264\b|\bavc\b|prores\s*(?:422(?:\s*hq)?|4444)\b/i;
 
 /** VideoHive's category for the name of one of ours. */
 const CATEGORIES: ReadonlyMap<string, string> = new Map([

@@ -15,29 +15,25 @@ import { withCompanions } from './vector-companions.ts';
 /** Moves files and their library records to another folder, all or none. */
 export function createMoves({ getDatabase, turns, journal, preserveMovedPreviews }: RenameDependencies) {
   return {
+    /** The gallery may not have heard yet of a name that a file was given in the other window: it is found all the same. */
     moveAssets: (paths: unknown, destination: unknown): Promise<MoveResult> =>
       answerRefusals(async () => {
-        const files = textPaths(paths);
+        const files = [...new Set(textPaths(paths).map(turns.fileAt))];
         if (files.length === 0 || typeof destination !== 'string' || destination === '') {
           throw new Refusal('Choose one or more assets and a destination folder.');
         }
         const folder = resolve(destination);
-        await checkFolder(folder);
-        return moveInto(folder, files);
+        const current = () => files.map(({ path }) => path);
+        const places = () => current().flatMap((path) => [path, join(folder, basename(path))]);
+        return turns.run(places, () => moveInto(folder, current()));
       }),
   };
 
-  /** The gallery may not have heard yet of a name that a file was given in the other window. */
-  async function moveInto(folder: string, paths: readonly string[]): Promise<MoveResult> {
-    const files = [...new Set(paths.map((path) => turns.currentPath(resolve(path))))];
-    const targets = files.map((path) => join(folder, basename(path)));
-    const result = await turns.run([...files, ...targets], async (): Promise<MoveResult | null> => {
-      if (files.some((path) => turns.currentPath(path) !== path)) return null;
-      const { moves, conflicts } = await planMoves(await withAllCompanions(files, folder), folder);
-      if (conflicts.length === 0) return turns.bring(targetsOf(moves), () => move(moves));
-      return { ok: false, error: 'The destination already contains files with these names.', conflicts };
-    });
-    return result ?? moveInto(folder, files);
+  async function moveInto(folder: string, paths: string[]): Promise<MoveResult> {
+    await checkFolder(folder);
+    const { moves, conflicts } = await planMoves(await withAllCompanions(paths, folder), folder);
+    if (conflicts.length === 0) return turns.bring(moves, () => move(moves));
+    return { ok: false, error: 'The destination already contains files with these names.', conflicts };
   }
 
   async function move(moves: FileMove[]): Promise<MoveResult> {
@@ -79,8 +75,6 @@ async function withAllCompanions(files: string[], folder: string): Promise<strin
   const sidecars = await sidecarMoves(all.map((path) => ({ from: path, to: join(folder, basename(path)) })));
   return [...all, ...sidecars.map(({ from }) => from)];
 }
-
-const targetsOf = (moves: readonly FileMove[]): string[] => moves.map(({ to }) => to);
 
 async function checkFolder(folder: string): Promise<void> {
   const state = await stat(folder).catch(() => null);

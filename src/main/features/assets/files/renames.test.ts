@@ -132,6 +132,26 @@ describe('a save', () => {
     expect(fixture.library.readAsset(photo)).toBeNull();
   });
 
+  test('reaches the photo it was typed for, also when another one is to get its name', async () => {
+    const [first, second] = [await fixture.photo('a.jpg', 'red'), await fixture.photo('b.jpg', 'blue')];
+    const save = (path: string, title: string) =>
+      fixture.metadata.saveAssetMetadata(fixture.caller, assetAt(path, { metadata: { title } }));
+    await save(second, 'Second');
+    let meanwhile: unknown[] = [];
+    fixture.embedded.writeEmbeddedImageMetadata.mockImplementationOnce(async () => {
+      meanwhile = [rename('a.jpg', 'c'), rename('b.jpg', 'a'), save(first, 'First, typed later')];
+      return { size: 1, modified: '' };
+    });
+    await save(first, 'First');
+    await Promise.all(meanwhile);
+    const titles = Object.fromEntries(
+      fixture.library.getAssetsUnderDirectory(fixture.folder).map(({ name, metadata }) => [name, metadata?.title]),
+    );
+    expect(titles).toEqual({ 'a.jpg': 'Second', 'c.jpg': 'First, typed later' });
+    const [written] = fixture.embedded.writeEmbeddedImageMetadata.mock.lastCall ?? [];
+    expect(written).toMatchObject({ path: join(fixture.folder, 'c.jpg'), metadata: { title: 'First, typed later' } });
+  });
+
   test('that waits behind a move leaves no record at the file’s former place', async () => {
     const photo = await fixture.photo('a.jpg');
     const save = (title: string) =>

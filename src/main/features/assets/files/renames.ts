@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { stat } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
 import type { RenameResult } from '../../../../shared/records/folder.ts';
 import { MEDIA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
@@ -36,40 +36,53 @@ export function createRenames({ getDatabase, turns, journal, preserveMovedPrevie
     /** Gives one file a new name; its companions follow it. */
     renameAsset: (path: unknown, filename: unknown): Promise<RenameResult> =>
       answerRefusals(async () => {
-        const move = singleMove(path, filename);
-        if (move.from === move.to) return { ok: true, renamed: [] };
-        return turns.run([move.from, move.to], async () => {
-          if (!(await exists(move.from))) throw new Refusal(`File not found: ${basename(move.from)}`);
-          const moves = [move, ...(await vectorRenameMoves(move.from, move.to))];
-          return rename([...moves, ...(await sidecarMoves(moves))], ONE_FILE);
-        });
+        const name = String(filename ?? '').trim();
+        if (typeof path !== 'string' || path === '' || name === '' || !isPlainName(name, 255)) {
+          throw new Refusal('Enter a valid filename without folder paths or filename control characters.');
+        }
+        const file = turns.fileAt(path);
+        return inTurn(
+          () => [newName(file.path, nameWithExtension(name, file.path))],
+          ONE_FILE,
+          async ([move]) => {
+            if (move && !(await exists(move.from))) throw new Refusal(`File not found: ${basename(move.from)}`);
+          },
+        );
       }),
     /** Numbers the files of one folder, in the order given. */
     renameAssets: (paths: unknown, prefix: unknown, start: unknown, suffix: unknown): Promise<RenameResult> =>
       answerRefusals(async () => {
-        const moves = patternMoves(paths, prefix, start, suffix);
-        return turns.run(
-          moves.flatMap(({ from, to }) => [from, to]),
-          async () => {
-            await checkSources(moves);
-            const list = rememberListings();
-            const companions = await Promise.all(moves.map(({ from, to }) => vectorRenameMoves(from, to, list)));
-            const all = [...moves, ...companions.flat()];
-            return rename([...all, ...(await sidecarMoves(all))], MANY_FILES);
-          },
-        );
+        const files = [...new Set(textPaths(paths).map(turns.fileAt))];
+        if (files.length === 0) throw new Refusal('Select at least one file to rename.');
+        const nameOf = numberedNames(prefix, start, suffix);
+        const moves = () => files.map(({ path }, index) => newName(path, nameOf(path, index)));
+        return inTurn(moves, MANY_FILES, checkSources);
       }),
   };
+
+  function inTurn(
+    movesNow: () => FileMove[],
+    rules: TargetRules,
+    check: (moves: readonly FileMove[]) => Promise<void>,
+  ): Promise<RenameResult> {
+    const places = () => movesNow().flatMap(({ from, to }) => [from, to]);
+    return turns.run(places, async () => {
+      const moves = movesNow();
+      if (moves.every(({ from, to }) => from === to)) return { ok: true, renamed: [] };
+      await check(moves);
+      const list = rememberListings();
+      const companions = await Promise.all(moves.map(({ from, to }) => vectorRenameMoves(from, to, list)));
+      const all = [...moves, ...companions.flat()];
+      return rename([...all, ...(await sidecarMoves(all))], rules);
+    });
+  }
 
   async function rename(moves: FileMove[], rules: TargetRules): Promise<RenameResult> {
     await checkTargets(moves, rules);
     const renamed = moves.filter(({ from, to }) => from !== to);
     const [first] = renamed;
     if (!first) return { ok: true, renamed };
-    return turns.bring(
-      renamed.map(({ to }) => to),
-      () => renameWithRecords(renamed, dirname(first.from)),
-    );
+    return turns.bring(renamed, () => renameWithRecords(renamed, dirname(first.from)));
   }
 
   async function renameWithRecords(renamed: FileMove[], folder: string): Promise<RenameResult> {
@@ -104,28 +117,16 @@ export function createRenames({ getDatabase, turns, journal, preserveMovedPrevie
   }
 }
 
-function singleMove(path: unknown, filename: unknown): FileMove {
-  const name = String(filename ?? '').trim();
-  if (typeof path !== 'string' || path === '' || name === '' || !isPlainName(name, 255)) {
-    throw new Refusal('Enter a valid filename without folder paths or filename control characters.');
-  }
-  const from = resolve(path);
-  return { from, to: join(dirname(from), nameWithExtension(name, from)) };
-}
+const newName = (from: string, name: string): FileMove => ({ from, to: join(dirname(from), name) });
 
-function patternMoves(paths: unknown, prefix: unknown, start: unknown, suffix: unknown): FileMove[] {
-  const files = textPaths(paths).map((path) => resolve(path));
-  if (files.length === 0) throw new Refusal('Select at least one file to rename.');
+function numberedNames(prefix: unknown, start: unknown, suffix: unknown): (path: string, index: number) => string {
   const before = namePart(prefix, 'prefix');
   const after = namePart(suffix, 'suffix');
   const first = Number(start);
   if (!Number.isInteger(first) || first < 1 || first > 999_999_999) {
     throw new Refusal('The starting number must be between 1 and 999,999,999.');
   }
-  return [...new Set(files)].map((from, index) => ({
-    from,
-    to: join(dirname(from), patternName(from, before, first + index, after)),
-  }));
+  return (path, index) => patternName(path, before, first + index, after);
 }
 
 export const textPaths = (paths: unknown): string[] =>

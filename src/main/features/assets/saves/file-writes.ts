@@ -10,7 +10,7 @@ import type { WriteTags } from './tag-writer.ts';
 
 export interface FileWritesDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'runAt'>;
+  turns: Pick<FileTurns, 'fileAt' | 'runOn'>;
   writeTags: WriteTags;
   findCompanions(path: string): Promise<string[]>;
   /** Deletes the half-written file of a write that was killed; fails when there is an older one, which is not ours. */
@@ -27,9 +27,15 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
   const awaited = new Set<string>();
 
   return {
-    /** Null when `isWanted` says no as the file's turn comes; then it stays noted as unwritten. */
-    write: (asset: WritableAsset, isWanted = () => true) =>
-      inWriteSlot(async () => (isWanted() ? writeWithCompanions(asset, isWanted) : null)),
+    /**
+     * Call it in the file's turn. Null when `isWanted` says no as its slot is free; then the file stays noted as
+     * unwritten.
+     */
+    write: (path: string, isWanted: () => boolean) =>
+      inWriteSlot(async () => {
+        const stored = isWanted() ? getDatabase()?.readAsset(path) : null;
+        return stored ? writeWithCompanions({ path, metadata: stored.metadata }, isWanted) : null;
+      }),
 
     /** Brings the files up to date whose last write failed or was killed; to be called once at each start. */
     finishInterrupted: () => finishAll(() => true),
@@ -61,8 +67,10 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
   async function finishAll(isMeant: (path: string) => boolean): Promise<void> {
     const unwritten = getDatabase()?.getUnwrittenFiles() ?? [];
     const meant = unwritten.filter(({ path }) => isMeant(path));
-    const inTurn = (file: UnwrittenFile) =>
-      turns.runAt(file.path, (path) => inWriteSlot(() => finish({ ...file, path })));
+    const inTurn = (unwrittenFile: UnwrittenFile) => {
+      const file = turns.fileAt(unwrittenFile.path);
+      return turns.runOn(file, () => inWriteSlot(() => finish({ ...unwrittenFile, path: file.path })));
+    };
     await Promise.all(meant.map(inTurn));
   }
 

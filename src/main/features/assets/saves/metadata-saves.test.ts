@@ -113,8 +113,8 @@ describe('saving metadata', () => {
     const third = saves.saveMetadata(asset('/a.tif', { title: 'three' }));
     const title = () => library.readAsset('/a.tif')?.metadata.title;
     expect(title()).toBe('three');
-    expect(published).toMatchObject(['one', 'two', 'three'].map((saved) => ({ metadata: { title: saved } })));
-    expect(unwritten()).toEqual(['/a.tif']);
+    expect(published.map(({ metadata }) => metadata?.title)).toEqual(['one', 'two', undefined, 'three']);
+    expect(unwritten()).toEqual(['/a.jpg', '/a.tif']);
     writeEmbedded.mockImplementationOnce(async () => {
       expect([unwritten(), title()]).toEqual([['/a.jpg', '/a.tif'], 'three']);
       return { size: 20, modified: '' };

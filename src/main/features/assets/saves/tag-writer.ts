@@ -11,13 +11,13 @@ export type WriteTags = (asset: WritableAsset) => Promise<WrittenFile>;
 /** Writes a record's metadata into its file and stores the file's new size and time, which every write changes. */
 export function createTagWriter(
   getDatabase: GetDatabase,
-  turns: Pick<FileTurns, 'noteSave'>,
+  turns: Pick<FileTurns, 'fileAt'>,
   writeEmbedded: WriteTags,
 ): WriteTags {
   return async (asset) => {
     const fingerprint = await currentFingerprint(asset.path);
     const written = await writeEmbedded(asset);
-    turns.noteSave(asset.path);
+    turns.fileAt(asset.path).isSaved = true;
     const library = getDatabase();
     if (!library) throw new Error('Could not update the saved file details.');
     library.saveFileStat(asset.path, { size: written.size, modified: written.modified });

@@ -7,8 +7,10 @@ import { takesTags, type WriteTags } from './tag-writer.ts';
 export function createWriteBack(getDatabase: GetDatabase, turns: FileTurns, writeTags: WriteTags) {
   return async (record: AssetRecord): Promise<void> => {
     if (!takesTags(record)) return;
-    getDatabase()?.noteUnwritten(record.path);
-    await turns.runAt(record.path, async (path) => {
+    const file = turns.fileAt(record.path);
+    getDatabase()?.noteUnwritten(file.path);
+    await turns.runOn(file, async () => {
+      const { path } = file;
       const { size, modified } = await writeTags({ ...record, ...getDatabase()?.readAsset(path), path });
       getDatabase()?.noteWritten(path);
       Object.assign(record, { size, modified });

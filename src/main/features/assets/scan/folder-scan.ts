@@ -3,7 +3,7 @@ import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, ListedAsset } from '../../../persistence/operations.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
 import { type CreateFingerprints, type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
-import type { FileTurns } from '../files/file-turns.ts';
+import type { FileTurns, TrackedFile } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
 import { firstInDisplayOrder, inDisplayOrder } from './display-order.ts';
@@ -15,7 +15,7 @@ import type { BatchProgress, ScanContext, StageProgress } from './scan-context.t
 
 interface FolderScanDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'currentPath'>;
+  turns: Pick<FileTurns, 'fileAt'>;
   inspect: InspectFile;
   createFingerprints: CreateFingerprints;
   startReading: StartReading;
@@ -48,6 +48,7 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     const discovered = await discoverRecords(directory, scan, batchSize, dependencies.inspect, (inspect) =>
       showKnown(directory, scan, sortMode, inspect),
     );
+    const files = new Map(discovered.map(({ path }) => [path, turns.fileAt(path)]));
     const batches = displayBatches(inDisplayOrder(discovered, sortMode), batchSize);
     const answer: AssetRecord[] = [];
     for (const [index, batch] of batches.entries()) {
@@ -55,7 +56,7 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       answer.push(...(await scanBatch(batch, batches.slice(index + 1, index + 1 + BATCHES_AHEAD), scan)));
       await yieldToOthers();
     }
-    return followMoves(answer);
+    return followMoves(answer, files);
   }
 
   /**
@@ -85,10 +86,13 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
    * Files that this program has renamed meanwhile have their new names; what it has moved away is left out. The scan
    * may have passed over a file that was written just then: by now the library knows it.
    */
-  async function followMoves(records: readonly AssetRecord[]): Promise<AssetRecord[]> {
+  async function followMoves(
+    records: readonly AssetRecord[],
+    files: ReadonlyMap<string, TrackedFile>,
+  ): Promise<AssetRecord[]> {
     const followed = await Promise.all(
       records.map(async (record) => {
-        const path = turns.currentPath(record.path);
+        const path = files.get(record.path)?.path ?? record.path;
         if (path === record.path && isCached(record)) return record;
         if (dirname(path) !== dirname(record.path)) return null;
         const renamed = dependencies.inspect(path, await findVectorPreviewCompanions(path));

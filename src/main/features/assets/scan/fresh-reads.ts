@@ -3,6 +3,7 @@ import { errorText } from '../../../../shared/values.ts';
 import { createSlots } from '../../../platform/slots.ts';
 import type { EmbeddedMetadata } from '../../metadata/embedded-fields.ts';
 import type { CreateFingerprints, Fingerprints } from '../duplicates/fingerprint-pass.ts';
+import type { FileTurns, TrackedFile } from '../files/file-turns.ts';
 import { DETAIL_GROUP_SIZE } from './groups.ts';
 import { type MediaReaders, readTechnicalDetails, type TechnicalDetails } from './media-readers.ts';
 import { type BatchProgress, holdEvents, type ScanContext, type StageProgress } from './scan-context.ts';
@@ -18,6 +19,8 @@ export interface FreshReads {
 }
 
 export interface FreshFile {
+  /** The file that is being read: by the end, another one may have its path. */
+  tracked: TrackedFile;
   /** Null when the scan was cancelled before. */
   technical: Promise<TechnicalDetails | null>;
   /** The name of the nearest place, for a file that knows its coordinates. */
@@ -28,7 +31,11 @@ export interface FreshFile {
 
 export type StartReading = (records: readonly AssetRecord[], scan: ScanContext, progress: BatchProgress) => FreshReads;
 
-export function createFreshReader(readers: MediaReaders, createFingerprints: CreateFingerprints): StartReading {
+export function createFreshReader(
+  turns: Pick<FileTurns, 'fileAt'>,
+  readers: MediaReaders,
+  createFingerprints: CreateFingerprints,
+): StartReading {
   // Shared by all batches: the tags are parsed on this thread, which must stay free for the pages.
   const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
   return (records, scan, progress) => {
@@ -39,7 +46,7 @@ export function createFreshReader(readers: MediaReaders, createFingerprints: Cre
     for (const reading of [embedded, fingerprints]) reading.catch(() => {});
     const read = (record: AssetRecord): [string, FreshFile] => {
       const technical = inDetailSlot(async () => (scan.isCancelled() ? null : readTechnicalDetails(record, readers)));
-      return [record.path, followReading(technical, findPlace(record, technical))];
+      return [record.path, followReading(turns.fileAt(record.path), technical, findPlace(record, technical))];
     };
     return { release, embedded, fingerprints, files: new Map(records.map(read)) };
   };
@@ -65,8 +72,8 @@ export function createFreshReader(readers: MediaReaders, createFingerprints: Cre
   }
 }
 
-function followReading(technical: FreshFile['technical'], place: FreshFile['place']): FreshFile {
-  const file: FreshFile = { technical, place, ready: {} };
+function followReading(tracked: TrackedFile, technical: FreshFile['technical'], place: FreshFile['place']): FreshFile {
+  const file: FreshFile = { tracked, technical, place, ready: {} };
   technical.then((details) => details && Object.assign(file.ready, { technical: details })).catch(() => {});
   place.then((name) => Object.assign(file.ready, { place: name })).catch(() => {});
   return file;

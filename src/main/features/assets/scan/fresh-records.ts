@@ -12,7 +12,7 @@ import type { ScanContext, StageProgress } from './scan-context.ts';
 
 interface FreshRecordsDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'arrival' | 'currentPath' | 'isSaved'>;
+  turns: Pick<FileTurns, 'arrival'>;
   settle: SettleRecords;
 }
 
@@ -21,7 +21,7 @@ export type SettleRecords = (records: AssetRecord[], fingerprints: Fingerprints,
 
 interface SettlingDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'isSaved'>;
+  turns: Pick<FileTurns, 'fileAt'>;
   publish(update: MetadataUpdate): void;
 }
 
@@ -37,7 +37,7 @@ export function createSettling(
     scan.events.assets(records);
     // The pages keep what was saved during the scan: what has become of such a file is news to them.
     for (const { path, metadata, delivery } of records) {
-      if (turns.isSaved(path)) publish({ path, ...(metadata && { metadata }), ...(delivery && { delivery }) });
+      if (turns.fileAt(path).isSaved) publish({ path, ...(metadata && { metadata }), ...(delivery && { delivery }) });
     }
   };
 }
@@ -63,7 +63,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     const fingerprints = await reads.fingerprints;
     await Promise.all(missed.map(({ path }) => turns.arrival(path)));
     const found = missed.filter(({ path }) => embedded.has(path));
-    const records = registerRead(await withoutUnfinished(found), fingerprints, reads.files);
+    const records = registerRead(await withoutUnfinished(found, reads.files), fingerprints, reads.files);
     scan.events.assets(records.map(unsettled));
 
     const isComplete =
@@ -77,12 +77,15 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
    * Without the files that have gone while they were read, as with their disk, or that another program is still
    * writing: a record without their words would hide these for good. The next scan reads them.
    */
-  async function withoutUnfinished(records: readonly AssetRecord[]): Promise<AssetRecord[]> {
+  async function withoutUnfinished(
+    records: readonly AssetRecord[],
+    files: FreshReads['files'],
+  ): Promise<AssetRecord[]> {
     const states = await Promise.all(records.map(({ path }) => stat(path).catch(() => null)));
     return records.filter(({ path, size, modified }, place) => {
       const state = states[place];
       if (!state || state.size === 0) return false;
-      return turns.isSaved(path) || (state.size === size && state.mtime.toISOString() === modified);
+      return isSaved(files, path) || (state.size === size && state.mtime.toISOString() === modified);
     });
   }
 
@@ -90,16 +93,18 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
   function registerRead(
     missed: readonly AssetRecord[],
     fingerprints: Fingerprints,
-    files: ReadonlyMap<string, FreshFile>,
+    files: FreshReads['files'],
   ): AssetRecord[] {
     const library = getDatabase();
-    const present = missed.filter(isStillThere).map((record) => {
-      return withReadyDetails(withCurrentState(record), files.get(record.path));
+    const present = missed.filter(isStillThere(files)).map((record) => {
+      return withReadyDetails(withCurrentState(record, files), files.get(record.path));
     });
     if (!library) return present;
     return library.inOneCommit(() => {
       const settled = new Set([...fingerprints.keys()].filter((path) => isSettled(library, path)));
-      const marked = present.map((record) => markReplaced(library, record, fingerprints.get(record.path)));
+      const marked = present.map((record) =>
+        markReplaced(library, record, isSaved(files, record.path), fingerprints.get(record.path)),
+      );
       const registered = library.registerAssets(marked);
       // An interrupted scan leaves the settling of new files to the next one.
       for (const [path, fingerprint] of fingerprints)
@@ -109,28 +114,23 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
   }
 
   /** Registering it drops what was stored for the former file, but not what the user has typed for this one. */
-  function markReplaced(library: Library, record: AssetRecord, fingerprint = ''): AssetRecord {
+  function markReplaced(library: Library, record: AssetRecord, isTyped: boolean, fingerprint = ''): AssetRecord {
     // The picture beside a vector file can be exported again without it.
     if (!isDrawn(record.path) || !library.isAssetReplacement(record, fingerprint, FINGERPRINT_VERSION)) return record;
-    const typed = turns.isSaved(record.path) && library.readAsset(record.path)?.metadata;
+    const typed = isTyped && library.readAsset(record.path)?.metadata;
     return { ...record, replaced: true, ...(typed && { metadata: typed }) };
   }
 
-  /** A file that this program has moved meanwhile has its record at its new place. */
-  function isStillThere({ path }: AssetRecord): boolean {
-    return turns.currentPath(path) === path;
-  }
-
   /** A save may have changed the file's size and time since the scan looked at them. */
-  function withCurrentState(record: AssetRecord): AssetRecord {
-    const state = turns.isSaved(record.path) && statSync(record.path, { throwIfNoEntry: false });
+  function withCurrentState(record: AssetRecord, files: FreshReads['files']): AssetRecord {
+    const state = isSaved(files, record.path) && statSync(record.path, { throwIfNoEntry: false });
     return state ? { ...record, size: state.size, modified: state.mtime.toISOString() } : record;
   }
 
   /** False when the scan was cancelled. */
   async function attachTechnicalMetadata(
     records: AssetRecord[],
-    files: ReadonlyMap<string, FreshFile>,
+    files: FreshReads['files'],
     scan: ScanContext,
     { offset, total }: StageProgress,
   ): Promise<boolean> {
@@ -140,7 +140,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
       const details = await Promise.all(late.map((record) => files.get(record.path)?.technical));
       const read = late.filter((_, place) => details[place]);
       for (const [place, record] of late.entries()) Object.assign(record, details[place]);
-      registerDetails(await withoutUnfinished(read));
+      registerDetails(await withoutUnfinished(read, files), files);
       if (read.length < late.length) return false;
       scan.events.assets(group.map(unsettled));
       scan.events.progress('technical', Math.min(offset + (index + 1) * DETAIL_GROUP_SIZE, total), total);
@@ -148,12 +148,12 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     return true;
   }
 
-  function registerDetails(late: AssetRecord[]): void {
-    const present = late.filter(isStillThere);
+  function registerDetails(late: AssetRecord[], files: FreshReads['files']): void {
+    const present = late.filter(isStillThere(files));
     if (present.length === 0) return;
     // Registering a replaced file again would drop what the user has entered since.
     const registered = getDatabase()?.registerAssets(
-      present.map(({ replaced, ...record }) => withCurrentState(record)),
+      present.map(({ replaced, ...record }) => withCurrentState(record, files)),
     );
     for (const [index, record] of present.entries())
       Object.assign(record, registered?.[index], { detailsLoaded: true });
@@ -162,7 +162,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
   /** Names the nearest place where nothing names one. False when the scan was cancelled. */
   async function fillLocations(
     records: AssetRecord[],
-    files: ReadonlyMap<string, FreshFile>,
+    files: FreshReads['files'],
     scan: ScanContext,
     { offset, total }: StageProgress,
   ): Promise<boolean> {
@@ -197,5 +197,13 @@ function fillLocation(library: Library | null, record: AssetRecord, place: strin
     hasLocation(stored) ? null : { metadata: { ...stored.metadata, location: place } },
   );
 }
+
+/** A file that this program has moved meanwhile has its record at its new place. */
+const isStillThere =
+  (files: FreshReads['files']) =>
+  ({ path }: AssetRecord): boolean =>
+    files.get(path)?.tracked.path === path;
+
+const isSaved = (files: FreshReads['files'], path: string): boolean => files.get(path)?.tracked.isSaved === true;
 
 const hasLocation = ({ metadata }: Pick<AssetRecord, 'metadata'>): boolean => Boolean(metadata?.location?.trim());

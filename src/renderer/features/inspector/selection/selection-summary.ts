@@ -3,28 +3,16 @@ import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts'
 import { ui } from '../../../../shared/ui.ts';
 import { isVectorIllustrationAsset } from '../../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
-import { formatShortDate } from '../../../runtime/display-dates.ts';
 import { controlById } from '../../metadata/form/form-controls.ts';
 import { FORM_FIELDS } from '../../metadata/form/form-fields.ts';
 import { nameElement, technicalLine } from '../asset-heading.ts';
 import { assetSettingControls, globalSettings, settingOf } from '../credits/ai-settings-form.ts';
-import { captureDay, TECHNICAL_DETAILS } from '../technical-card.ts';
+import { TECHNICAL_DETAILS } from '../technical-card.ts';
+import { shownTechnicalRows } from '../technical-rows.ts';
 import type { MixedMarks } from './mixed-marks.ts';
 import { isUniform } from './shared-values.ts';
 
 type Read = (asset: AssetRecord) => string;
-
-const UNKNOWN = '—';
-
-/** The rows that agencies' technical requirements add to the card, by `data-requirement-field`. */
-const REQUIREMENT_ROWS: Readonly<Record<string, Read>> = {
-  pixelDimensions: whenSized((width, height) => ui`${width} × ${height} px`),
-  resolution: whenSized((width, height) => ui`${((width * height) / 1_000_000).toFixed(2)} MP`),
-  orientation: whenSized(orientation),
-  duration: ({ technical }) => (technical?.duration ? ui`${technical.duration.toFixed(1)} seconds` : UNKNOWN),
-  frameRate: ({ technical }) => (technical?.frameRate ? ui`${technical.frameRate} fps` : UNKNOWN),
-  codec: ({ technical }) => technical?.codec || UNKNOWN,
-};
 
 /** Shows what the selected assets have in common, over the rendering of the active one. */
 export function showSelection(
@@ -42,12 +30,9 @@ export function showSelection(
   showShared(document.getElementById('technical-line'), technicalLine);
   showFields(marks, assets);
   for (const [id, read] of Object.entries(TECHNICAL_DETAILS)) {
-    showShared(document.getElementById(id), id === 'detail-captured' ? captured : read);
+    showShared(document.getElementById(id), read);
   }
-  for (const row of document.querySelectorAll<HTMLElement>('.technical-card [data-requirement-field]')) {
-    const read = REQUIREMENT_ROWS[row.dataset.requirementField ?? ''];
-    if (read) showShared(row.querySelector('b'), read);
-  }
+  for (const { value, read } of shownTechnicalRows()) showShared(value, read);
   showAiSettings(marks, assets);
   showDelivery(bindings, marks, assets);
 }
@@ -93,20 +78,4 @@ function showDelivery(bindings: WorkspaceContext['bindings'], marks: MixedMarks,
   if (!readiness || isUniform(assets, isMetadataReady)) return;
   readiness.replaceChildren();
   marks.pill(readiness);
-}
-
-function captured(asset: AssetRecord): string {
-  return captureDay(asset) || formatShortDate(asset.modified) || UNKNOWN;
-}
-
-function whenSized(text: (width: number, height: number) => string): Read {
-  return ({ technical }) => {
-    const { width, height } = technical ?? {};
-    return width && height ? text(width, height) : UNKNOWN;
-  };
-}
-
-function orientation(width: number, height: number): string {
-  if (width === height) return ui('Square');
-  return width > height ? ui('Horizontal') : ui('Vertical');
 }

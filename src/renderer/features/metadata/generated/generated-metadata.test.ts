@@ -37,8 +37,8 @@ it('takes the texts of a Getty-only run as they were sent, and only the fields t
 });
 
 describe('selections from the Getty dictionary', () => {
-  const byAi = { keyword: 'Fog', selectionMethod: 'openai-dictionary' };
-  const manual = { keyword: 'fog', selectionMethod: 'manual' };
+  const byAi = { source: '', keyword: 'Fog', origin: 'automatic', selectionMethod: 'openai-dictionary' };
+  const manual = { source: '', keyword: 'fog', origin: 'manual' };
 
   it.each([
     ['replace earlier ones', { gettyKeywords: ['Fog'], gettyKeywordMappings: [byAi] }, ['Sea']],

@@ -1,7 +1,7 @@
-import type { AssetMetadata } from '../../../../shared/records/asset.ts';
+import type { AssetMetadata, GettyKeywordMapping } from '../../../../shared/records/asset.ts';
+import { contextKey, GETTY_KEYWORD_LIMIT, mappingsOf, normalize } from '../../../../shared/rules/getty-keywords.ts';
 import { itemsOf, textOf, trimmedText } from '../../../../shared/rules/text.ts';
 
-const MAXIMUM_KEYWORDS = 50;
 /** Marks the rows that this merge owns. */
 const SELECTED_BY_AI = 'openai-dictionary';
 
@@ -20,32 +20,28 @@ export function applyGettyAiResults(metadata: AssetMetadata, result: Row): Asset
       }
     : metadata;
   const { keywords, rows } = withoutAiSelections(start);
-  const taken = new Set([...keywords.map(folded), ...refusedKeywords(start)]);
+  const taken = new Set([...keywords, ...refusedKeywords(start)].map(normalize));
+  const version = textOf(result.gettyDictionaryVersion);
 
   for (const selection of result.gettyKeywordMappings as Row[]) {
     const keyword = trimmedText(selection?.keyword);
     const id = selection?.dictionaryKeywordId;
-    const isUsable = keyword && !taken.has(folded(keyword)) && Number.isSafeInteger(id) && Number(id) > 0;
-    if (!isUsable || keywords.length >= MAXIMUM_KEYWORDS) continue;
-    taken.add(folded(keyword));
+    const isUsable = keyword && !taken.has(normalize(keyword)) && Number.isSafeInteger(id) && Number(id) > 0;
+    if (!isUsable || keywords.length >= GETTY_KEYWORD_LIMIT) continue;
+    taken.add(normalize(keyword));
     keywords.push(keyword);
-    rows.push(mappingRow(keyword, id, metadata, result.gettyDictionaryVersion));
+    rows.push(mappingRow(keyword, id, metadata, version));
   }
-  return {
-    ...start,
-    gettyKeywords: keywords,
-    gettyKeywordMappings: rows,
-    gettyDictionaryVersion: result.gettyDictionaryVersion,
-  };
+  return { ...start, gettyKeywords: keywords, gettyKeywordMappings: rows, gettyDictionaryVersion: version };
 }
 
-function mappingRow(keyword: string, id: unknown, { title, description }: AssetMetadata, version: unknown): Row {
+function mappingRow(keyword: string, id: unknown, metadata: AssetMetadata, version: string): GettyKeywordMapping {
   return {
     source: 'OpenAI metadata',
     keyword,
     origin: 'automatic',
     confidence: 'ai-selected',
-    contextKey: JSON.stringify([trimmedText(title), trimmedText(description)]),
+    contextKey: contextKey(metadata),
     dictionaryVersion: version,
     dictionarySha256: version,
     dictionaryKeywordId: id,
@@ -57,20 +53,17 @@ function mappingRow(keyword: string, id: unknown, { title, description }: AssetM
 }
 
 /** A keyword stays when the user, or another source, chose it too. */
-function withoutAiSelections({ gettyKeywords, gettyKeywordMappings }: AssetMetadata): {
-  keywords: string[];
-  rows: Row[];
-} {
-  const all = itemsOf(gettyKeywordMappings) as Row[];
+function withoutAiSelections(metadata: AssetMetadata): { keywords: string[]; rows: GettyKeywordMapping[] } {
+  const all = mappingsOf(metadata);
   const rows = all.filter((row) => row.selectionMethod !== SELECTED_BY_AI);
-  const others = new Set(rows.map((row) => folded(row.keyword)));
-  const dropped = new Set(all.filter((row) => !rows.includes(row)).map((row) => folded(row.keyword)));
-  const keywords = itemsOf(gettyKeywords).map(textOf);
-  return { rows, keywords: keywords.filter((word) => !dropped.has(folded(word)) || others.has(folded(word))) };
+  const others = new Set(rows.map((row) => normalize(row.keyword)));
+  const dropped = new Set(all.filter((row) => !rows.includes(row)).map((row) => normalize(row.keyword)));
+  const keywords = itemsOf(metadata.gettyKeywords).map(textOf);
+  return { rows, keywords: keywords.filter((word) => !dropped.has(normalize(word)) || others.has(normalize(word))) };
 }
 
-function refusedKeywords({ gettyKeywordExclusions, gettyKeywordRejections }: AssetMetadata): string[] {
-  return [...itemsOf(gettyKeywordExclusions), ...itemsOf(gettyKeywordRejections).flatMap(rejectedKeyword)].map(folded);
+function refusedKeywords({ gettyKeywordExclusions, gettyKeywordRejections }: AssetMetadata): unknown[] {
+  return [...itemsOf(gettyKeywordExclusions), ...itemsOf(gettyKeywordRejections).flatMap(rejectedKeyword)];
 }
 
 /** A rejection is the JSON text of its source and its keyword. */
@@ -81,8 +74,4 @@ function rejectedKeyword(rejection: unknown): unknown[] {
   } catch {
     return [];
   }
-}
-
-function folded(keyword: unknown): string {
-  return trimmedText(keyword).normalize('NFKC').trim().toLowerCase();
 }

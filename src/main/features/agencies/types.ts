@@ -1,0 +1,17 @@
+import type { AgencyConnectionResult, ConnectionType } from '../../../shared/records/agency.ts';
+import type { UploadCredentials } from '../../integrations/transports/types.ts';
+
+/** What the upload queue needs of the agencies' logins. */
+export interface AgencyConnections {
+  /**
+   * The saved login for one kind of file. Rejects with the code "ENOENT" when a built-in agency has none, and with the
+   * failure code "unsupported" when nothing is saved for any other.
+   */
+  uploadCredentialsForAgency(agency: string, mediaKind?: 'photo' | 'video'): Promise<UploadCredentials>;
+  /** Null when it could not be stored; the caller goes on. Without a type, the agency's usual one. */
+  recordAgencyConnectionResult(
+    agency: string,
+    ok: boolean,
+    connectionType?: ConnectionType,
+  ): AgencyConnectionResult | null;
+}

@@ -1,0 +1,146 @@
+import type { AssetMetadata, DeliveryStatus } from '../../../shared/records/asset.ts';
+import type { ScheduledUpload } from '../../../shared/records/upload.ts';
+import { countryFromLocation } from '../../../shared/rules/country-from-location.ts';
+import {
+  blockerMessage,
+  exclusiveBlocker,
+  isExclusive,
+  selectionConflict,
+  selectionMessage,
+} from '../../../shared/rules/exclusive-agencies.ts';
+import { issues as gettyKeywordIssues } from '../../../shared/rules/getty-keywords.ts';
+import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
+import { inOneCommit } from '../database/connection.ts';
+import { metadataOf } from '../database/row-mappers.ts';
+import type { AssetRow } from '../database/rows.ts';
+import { OPEN_STAGES } from '../database/upload-jobs.ts';
+import { agencyId } from '../helpers/agency-names.ts';
+import { agencyOwnIssue, GETTY, isWaitingForUpload } from '../helpers/delivery-status.ts';
+import type { AgencyRuleOperations, UploadSchedulingOperations } from '../operations.ts';
+
+const QUEUED: readonly (DeliveryStatus | undefined)[] = ['In queue', 'Queued', 'Uploading'];
+
+/** Makes upload jobs: one for each agency of a request, or none at all. */
+export function createUploadScheduling(
+  { db, agencyNames, statements }: LibraryContext,
+  store: AssetStore,
+  { mediaEligibilityIssue, enforceFilenameRuleStatus }: AgencyRuleOperations,
+): UploadSchedulingOperations {
+  const readInclusion = db.prepare<
+    [agencyId: string],
+    { enabled: number; include_photos: number; include_videos: number }
+  >('SELECT enabled, include_photos, include_videos FROM agency_inclusion WHERE agency_id = ?');
+  const readMarked = db
+    .prepare<[], string>(
+      'SELECT name FROM agency_inclusion JOIN agencies ON agencies.id = agency_id WHERE exclusive = 1',
+    )
+    .pluck();
+  const hasOpenJob = db.prepare<[assetId: string, agencyId: string]>(
+    `SELECT 1 FROM upload_jobs WHERE asset_id = ? AND agency_id = ? AND stage IN ${OPEN_STAGES}`,
+  );
+  // A granted repeat is used up by this one job.
+  const insertJob = db.prepare(`
+    INSERT INTO upload_jobs (asset_id, agency_id, stage, scheduled_at, batch_id, created_at, allow_duplicate_upload)
+    SELECT asset_id, agency_id, @stage, @scheduledAt, @batchId, @createdAt, allow_duplicate_upload = 1
+    FROM asset_agency_metadata WHERE asset_id = @assetId AND agency_id = @agencyId`);
+  const markQueued = db.prepare<[assetId: string, agencyId: string]>(`
+    UPDATE asset_agency_metadata SET delivery_status = 'In queue', allow_duplicate_upload = 0
+    WHERE asset_id = ? AND agency_id = ?`);
+
+  return {
+    exclusiveContext,
+
+    scheduleUploadJobs(sourcePath, requested, time = null, batchId = null) {
+      checkRequest(sourcePath, requested);
+      const scheduledAt = time === null ? null : futureTime(time);
+      checkBatch(batchId);
+      const asset = store.behind(sourcePath);
+      if (!asset) throw new Error('The selected asset is not in the library database.');
+      const names = [...new Set(requested)];
+      const metadata = metadataOf(statements.getMetadata.get(asset.id), statements.getKeywords.all(asset.id));
+      for (const name of names) checkRules(name, asset, metadata);
+
+      const stage = scheduledAt === null ? 'waiting' : 'planned';
+      const job = { stage, scheduledAt, batchId, createdAt: new Date().toISOString(), assetId: asset.id } as const;
+      return inOneCommit(db, () => {
+        const { statuses, exclusive } = exclusiveContext(asset.id);
+        const conflict = selectionConflict(names, exclusive);
+        if (conflict) throw new Error(selectionMessage(conflict));
+        return names.map((agency): ScheduledUpload => {
+          checkState(agency, asset, statuses, exclusive);
+          const { lastInsertRowid } = insertJob.run({ ...job, agencyId: agencyId(agency) });
+          markQueued.run(asset.id, agencyId(agency));
+          return { id: Number(lastInsertRowid), agency, stage };
+        });
+      });
+    },
+  };
+
+  function exclusiveContext(assetId: string) {
+    const rows = statements.getAgencies.all(assetId);
+    const marked = new Set(readMarked.all());
+    return {
+      statuses: Object.fromEntries(rows.map(({ name, delivery_status }) => [name, delivery_status])),
+      exclusive: agencyNames.filter((name) => isExclusive(name, marked.has(name))),
+    };
+  }
+
+  /** What the file and its words are like. */
+  function checkRules(agency: string, asset: AssetRow, metadata: AssetMetadata): void {
+    if (!agencyNames.includes(agency)) throw new Error(`Unknown agency: ${agency}`);
+    if (agency === GETTY) checkGetty(metadata);
+    const { extension, media_kind, source_path } = asset;
+    refuseFor(mediaEligibilityIssue(extension, media_kind, agency, source_path));
+    if (agency === 'VideoHive') refuseFor(agencyOwnIssue(agency, { metadata, isVideo: media_kind === 'video' }));
+    const filenameIssue = enforceFilenameRuleStatus(source_path, agency);
+    if (filenameIssue) throw new Error(`Filename does not meet ${agency} requirements: ${filenameIssue}`);
+  }
+
+  /** What has become of the asset, at this agency and the others. */
+  function checkState(
+    agency: string,
+    asset: AssetRow,
+    statuses: Record<string, DeliveryStatus>,
+    exclusive: readonly string[],
+  ): void {
+    const inclusion = readInclusion.get(agencyId(agency));
+    const takesKind = asset.media_kind === 'video' ? inclusion?.include_videos : inclusion?.include_photos;
+    if (inclusion && !(inclusion.enabled && takesKind)) throw new Error(`${agency} is excluded for this asset type.`);
+    const status = statuses[agency];
+    const blocker = exclusiveBlocker(agency, statuses, exclusive);
+    if (blocker && !QUEUED.includes(status)) throw new Error(blockerMessage(agency, blocker, exclusive));
+    const isQueued = QUEUED.includes(status);
+    if (!isQueued && !(status && isWaitingForUpload(status))) throw new Error(`${agency} is not ready to upload.`);
+    if (isQueued || hasOpenJob.get(asset.id, agencyId(agency))) {
+      throw new Error(`Already in the upload queue: ${agency}.`);
+    }
+  }
+}
+
+function checkRequest(sourcePath: unknown, agencies: unknown): void {
+  if (typeof sourcePath !== 'string' || !sourcePath) throw new Error('Select an asset to upload.');
+  if (!Array.isArray(agencies) || agencies.length === 0) throw new Error('Select at least one agency.');
+}
+
+function checkBatch(id: unknown): void {
+  const isBatchId = typeof id === 'string' && id.length > 0 && id.length <= 100;
+  if (id !== null && !isBatchId) throw new Error('Invalid upload batch.');
+}
+
+/** In the one form in which times are stored, which can be compared as texts. */
+export function futureTime(time: unknown): string {
+  const date = new Date(typeof time === 'string' ? time : Number.NaN);
+  if (!(date.getTime() > Date.now())) throw new Error('Choose a future date and time.');
+  return date.toISOString();
+}
+
+function checkGetty(metadata: AssetMetadata): void {
+  if (!countryFromLocation(metadata.location)) {
+    throw new Error('Getty Images / iStock requires a country in the Location field before the asset can be queued.');
+  }
+  refuseFor(gettyKeywordIssues(metadata).join(' '));
+}
+
+function refuseFor(issue: string | null): void {
+  if (issue) throw new Error(issue);
+}

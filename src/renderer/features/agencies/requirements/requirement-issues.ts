@@ -1,0 +1,177 @@
+import type { AgencyInclusion } from '../../../../shared/records/agency.ts';
+import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
+import * as rules123rf from '../../../../shared/rules/requirements/123rf.ts';
+import * as amazingAerials from '../../../../shared/rules/requirements/amazing-aerials.ts';
+import * as depositphotos from '../../../../shared/rules/requirements/depositphotos.ts';
+import * as storyblocks from '../../../../shared/rules/requirements/storyblocks.ts';
+import { ui } from '../../../../shared/ui.ts';
+import { type FileFacts, fileFacts } from './file-facts.ts';
+import { photoRequirements } from './photo-requirements.ts';
+import { GETTY, type Requirement, type RequirementField } from './requirement.ts';
+import { artboardRequirements, epsRequirements } from './vector-requirements.ts';
+import { videoRequirements } from './video-requirements.ts';
+
+/** The messages about each technical value, named after their agencies: "Adobe Stock: Photo must be at least 4 MP." */
+export type RequirementIssues = Map<RequirementField, string[]>;
+
+interface Finding {
+  agencies: readonly string[];
+  field: RequirementField;
+  message: string;
+}
+
+interface RequirementDependencies {
+  agencyInclusion(): AgencyInclusion;
+  /** What the page knows of another file of the folder. */
+  technicalOf(path: string): TechnicalMetadata | undefined;
+}
+
+export interface RequirementChecks {
+  /** Only agencies that are switched on for this kind of file have messages. */
+  requirementIssues(asset: AssetRecord, technical: TechnicalMetadata): RequirementIssues;
+  /** One agency's messages, without its name. */
+  agencyIssues(asset: AssetRecord, agency: string): string[];
+  hasIssues(asset: AssetRecord): boolean;
+  /** Every message once, without names. */
+  summary(asset: AssetRecord): string[];
+}
+
+/** Names agencies as their messages do, in the order in which a shared one names them. */
+const LABELS: ReadonlyMap<string, string> = new Map(
+  [
+    'Shutterstock',
+    'Adobe Stock',
+    'Pond5',
+    GETTY,
+    'VideoHive',
+    'Dreamstime',
+    'Depositphotos',
+    '123RF',
+    'Storyblocks',
+    'AmazingAerials',
+  ].map((agency) => [agency, agency === GETTY ? 'Getty/iStock' : agency]),
+);
+
+/** Their rules are shared with the main process and answer one message, which begins with the agency's name. */
+const SHARED_RULES = [
+  ['Depositphotos', depositphotos.mediaIssue],
+  ['123RF', rules123rf.mediaIssue],
+  ['Storyblocks', storyblocks.mediaIssue],
+  ['AmazingAerials', amazingAerials.mediaIssue],
+] as const;
+
+/** The first that fits a message of the shared rules says which value it is about. */
+const FIELD_SIGNS: readonly (readonly [RegExp, RequirementField])[] = [
+  [/codec/i, 'codec'],
+  [/fps/i, 'frameRate'],
+  [/seconds|minutes|duration/i, 'duration'],
+  [/\bMP\b/, 'resolution'],
+  [/dimensions|pixels|resolution|720p|×/i, 'pixelDimensions'],
+  [/RGB|color space/, 'colorSpace'],
+  [/\b[MG]B\b|file size/, 'fileSize'],
+];
+
+/** Holds files against what ten agencies publish about formats, sizes and encoding. */
+export function createRequirementChecks({ agencyInclusion, technicalOf }: RequirementDependencies): RequirementChecks {
+  /** Agency after agency is asked about the same file. */
+  let latest: { asset: AssetRecord; state: unknown[]; findings: Finding[] } | null = null;
+
+  function allFindings(asset: AssetRecord, technical: TechnicalMetadata): Finding[] {
+    const state = judgedState(asset, technical);
+    if (latest?.asset === asset && latest.state.every((value, index) => value === state[index])) return latest.findings;
+    const findings = check(asset, technical, technicalOf);
+    latest = { asset, state, findings };
+    return findings;
+  }
+
+  function isSwitchedOn(agency: string, { isVideo }: AssetRecord): boolean {
+    const choice = agencyInclusion()[agency];
+    return !choice || (choice.enabled !== false && choice[isVideo ? 'videos' : 'photos'] !== false);
+  }
+
+  /** Each finding with those of its agencies that are switched on. */
+  function findingsFor(asset: AssetRecord, technical: TechnicalMetadata = asset.technical ?? {}): Finding[] {
+    return allFindings(asset, technical)
+      .map((finding) => ({ ...finding, agencies: finding.agencies.filter((agency) => isSwitchedOn(agency, asset)) }))
+      .filter(({ agencies }) => agencies.length > 0);
+  }
+
+  return {
+    requirementIssues(asset, technical) {
+      const issues: RequirementIssues = new Map();
+      for (const { agencies, field, message } of findingsFor(asset, technical)) {
+        const labels = agencies.map((agency) => LABELS.get(agency)).join(' / ');
+        issues.set(field, [...(issues.get(field) ?? []), `${labels}: ${message}`]);
+      }
+      return issues;
+    },
+    agencyIssues(asset, agency) {
+      const isConcerned = ({ agencies }: Finding) => agencies.includes(agency);
+      // Asked for each agency of each file in a folder; most have nothing to object to.
+      if (!allFindings(asset, asset.technical ?? {}).some(isConcerned)) return [];
+      const findings = inFieldOrder(findingsFor(asset)).filter(isConcerned);
+      return findings.map(({ message }) => message);
+    },
+    hasIssues: (asset) => findingsFor(asset).length > 0,
+    summary: (asset) => [...new Set(inFieldOrder(findingsFor(asset)).map(({ message }) => message))],
+  };
+}
+
+/** Everything that the checks read of a record, which is changed in place. */
+function judgedState(asset: AssetRecord, technical: TechnicalMetadata): unknown[] {
+  return [
+    technical,
+    asset.type,
+    asset.name,
+    asset.size,
+    asset.modified,
+    asset.isVideo,
+    asset.epsJpegCompanionPath,
+    asset.epsJpegTechnical,
+    asset.epsPreviewPath,
+    asset.svgPreviewPath,
+    asset.depositphotosPreviewTechnical,
+    asset.metadata?.aiGenerated,
+  ];
+}
+
+function check(
+  asset: AssetRecord,
+  technical: TechnicalMetadata,
+  technicalOf: RequirementDependencies['technicalOf'],
+): Finding[] {
+  const file = fileFacts(asset, technical, technicalOf);
+  const findings = sharedFindings(asset.technical === technical ? asset : { ...asset, technical });
+  for (const { agencies, field, message, fails } of requirementsOf(file, asset.isVideo)) {
+    if (fails(file)) findings.push({ agencies, field, message: typeof message === 'string' ? message : message(file) });
+  }
+  if (!file.hasCreationDate) {
+    const message = ui('Creation date is missing; the supplied iStock requirement asks for a creation date.');
+    findings.push({ agencies: [GETTY], field: 'captured', message });
+  }
+  return findings;
+}
+
+function sharedFindings(asset: AssetRecord): Finding[] {
+  return SHARED_RULES.flatMap(([agency, mediaIssue]) => {
+    const issue = mediaIssue(asset);
+    const message = issue.replace(agency, '').replace(/^:?\s*/, '');
+    return issue ? [{ agencies: [agency], field: requirementFieldFor(issue), message }] : [];
+  });
+}
+
+export function requirementFieldFor(message: string): RequirementField {
+  return FIELD_SIGNS.find(([sign]) => sign.test(message))?.[1] ?? 'fileType';
+}
+
+function requirementsOf({ type }: FileFacts, isVideo: boolean): readonly Requirement[] {
+  if (isVideo) return videoRequirements;
+  if (type === 'EPS') return epsRequirements;
+  return type === 'SVG' || type === 'AI' ? artboardRequirements : photoRequirements;
+}
+
+/** What is said about one value stands together. */
+function inFieldOrder(findings: readonly Finding[]): Finding[] {
+  const fields = new Set(findings.map(({ field }) => field));
+  return [...fields].flatMap((field) => findings.filter((finding) => finding.field === field));
+}

@@ -1,0 +1,41 @@
+import { agencyCsvs } from '../../../shared/exports/agency-csvs.ts';
+import type { CsvAsset } from '../../../shared/exports/csv.ts';
+import type { CsvFile, UploadJob } from '../../../shared/records/upload.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { dreamstimeOptions } from './export-csv.ts';
+
+declare module '../../runtime/context.ts' {
+  interface WorkspaceExtensions {
+    /** Each agency's CSV files for these uploads, of which only finished ones count. */
+    ferlaneBuildPreviousUploadCSVs?: (jobs: readonly UploadJob[]) => Promise<CsvFile[]>;
+  }
+}
+
+const VECTOR = /\.(?:eps|svg|ai)$/i;
+
+export function offerPreviousUploads({ api, extensions }: WorkspaceContext): void {
+  extensions.ferlaneBuildPreviousUploadCSVs = async (jobs) => {
+    const finished = jobs.filter((job) => job?.sourcePath && job.agency && job.stage === 'completed');
+    const byAgency = new Map<string, Map<string, CsvAsset>>();
+    for (const job of finished) {
+      const assets = byAgency.get(job.agency) ?? new Map<string, CsvAsset>();
+      byAgency.set(job.agency, assets);
+      if (!assets.has(job.sourcePath)) assets.set(job.sourcePath, await uploadedAsset(api, job));
+    }
+    const options = byAgency.has('Dreamstime') ? await dreamstimeOptions(api) : undefined;
+    return [...byAgency].flatMap(([agency, assets]) => agencyCsvs(agency, [...assets.values()], options).files);
+  };
+}
+
+/** The file under the name that it had then, with the words that it has now. */
+async function uploadedAsset(api: WorkspaceContext['api'], job: UploadJob): Promise<CsvAsset> {
+  const { sourcePath, agency, filename: name, remoteFilename } = job;
+  const state = await api.getAssetState(sourcePath);
+  const asset: CsvAsset = { name, isVideo: job.mediaKind === 'video', metadata: state?.metadata ?? {} };
+  if (agency === 'Depositphotos') asset.remoteFilename = remoteFilename;
+  if (agency !== 'Dreamstime' || !VECTOR.test(name)) return asset;
+  const { epsJpegCompanionPath } = await api.preflightUploadItem({ sourcePath, agency });
+  const extension = /\.[^./\\]+$/.exec(epsJpegCompanionPath ?? '')?.[0].toLowerCase();
+  if (extension) asset.dreamstimeCounterpartName = (remoteFilename || name).replace(/(?:\.[^.]*)?$/, extension);
+  return asset;
+}

@@ -1,9 +1,11 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createAdobeStock } from '../src/main/features/portals/adobe-stock/adobe-stock.ts';
 import { createAmazingAerials } from '../src/main/features/portals/amazing-aerials/amazing-aerials.ts';
+import { createGettyImages } from '../src/main/features/portals/getty-images/getty-images.ts';
+import { gettyLogin } from '../tools/test-portals/getty-images.ts';
 import { startTestPortals, type TestPortals } from '../tools/test-portals/test-portals.ts';
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
@@ -28,7 +30,8 @@ afterAll(async () => {
 const fileNamed = (name: string, mediaKind: 'photo' | 'video' = 'photo') => {
   const filePath = join(folder, name);
   const content = `The file ${name}. `.repeat(50);
-  writeFileSync(filePath, content);
+  // A page cannot go on sending a file that was written again.
+  if (!existsSync(filePath)) writeFileSync(filePath, content);
   const pause = new AbortController();
   return { filePath, filename: name, mediaKind, size: content.length, signal: pause.signal, pause };
 };
@@ -147,4 +150,62 @@ test('AmazingAerials gets the files of a folder together, and tells of each what
   await aerials.clearAmazingAerialBrowserSession();
   aerials.closeAmazingAerialBrowserIfIdle(false);
   expect(stage.desktop.windows.all()).toEqual([]);
+});
+
+test('Getty Images gets dated batches with their metadata, and knows a file that is there already by its content', {
+  timeout: 400_000,
+}, async () => {
+  const hosts = { portal: 'esp.gettyimages.example', domains: ['gettyimages.example', 'istockphoto.example'] };
+  const states: string[] = [];
+  const getty = createGettyImages(stage.desktop.portals, hosts, () => states.push('deferred'));
+  const user = portalUser(stage, 'persist:getty-images-contributor');
+  const mappings = [{ keyword: 'Boat', source: '', origin: 'manual' }];
+  const upload = (name: string, fingerprint = name, file = fileNamed(name)) =>
+    getty.uploadGettyInBrowser({
+      ...file,
+      fingerprint,
+      credentials: gettyLogin,
+      metadata: { title: name, location: 'Kenya', gettyKeywords: ['Boat'], gettyKeywordMappings: mappings },
+      capturedAt: '',
+      technical: {},
+      onConnectionStatus: (state) => states.push(state),
+    });
+  const { state } = portals.getty;
+  const before = arrived().length;
+  const delivered = { bytesSent: expect.any(Number), batchId: expect.any(String) };
+  const importedNames = () => state.batches[0]?.imported.map((csv) => csv.match(/^[\w-]+\.jpg/gm));
+
+  const names = ['beach-sunset.jpg', 'sunset.jpg'];
+  expect(await settled(names.map((name) => upload(name)))).toEqual([delivered, delivered]);
+  expect([states, importedNames()]).toEqual([['checking', 'connected'], [names]]);
+
+  // The cookies of the running upload do not make a wrong password right.
+  expect(await getty.testGettyBrowserCredentials(gettyLogin.username, 'wrong')).toEqual({
+    ok: false,
+    error: 'Getty Images rejected this login. Check the username and password.',
+  });
+  expect(await getty.testGettyBrowserCredentials(gettyLogin.username, gettyLogin.password)).toEqual({ ok: true });
+
+  // Another file of that name would be taken for it; the file itself is not sent again. A refused import is made up for.
+  state.csvStatus = 400;
+  const mixed = [upload('sunset.jpg', 'another camera'), upload('sunset.jpg'), upload('dawn.jpg')];
+  expect(await settled(mixed)).toEqual([failure('filename'), delivered, expect.any(Error)]);
+  state.csvStatus = 200;
+  expect(await upload('dawn.jpg')).toEqual(delivered);
+  expect(importedNames()).toEqual([names, ['dawn.jpg']]);
+
+  // The page goes on sending while uploads are paused, and is not cut off afterwards.
+  const noon = fileNamed('noon.jpg');
+  const paused = settled([upload('noon.jpg', 'noon', noon)]);
+  const page = await user.page('contribute/batches');
+  await page.waitForSelector('[data-testid="ghost-loader"]', { state: 'attached' });
+  noon.pause.abort();
+  expect(await paused).toEqual([failure('paused')]);
+  expect(await upload('noon.jpg', 'noon')).toEqual(delivered);
+
+  expect(arrived().slice(before).sort()).toEqual([...names, 'dawn.jpg', 'noon.jpg'].sort());
+  await until('the closed window', async () => {
+    getty.closeGettyBrowserIfIdle(false);
+    return states.at(-1) === 'deferred';
+  });
 });

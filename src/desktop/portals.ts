@@ -36,19 +36,26 @@ const idleMs = 3000;
 /** Each profile is a browser of its own with its own folder, so that no portal sees another's cookies. */
 export function createPortals(dependencies: PortalsDependencies): Portals {
   const profiles = new Map<string, PortalProfile>();
+  /** The program is ending: what still runs must not start a browser again. */
+  let isClosed = false;
   return {
     open: (name, options) => {
-      const profile = profiles.get(name) ?? createProfile(name, options, dependencies);
+      const profile = profiles.get(name) ?? createProfile(name, options, { ...dependencies, isClosed: () => isClosed });
       profiles.set(name, profile);
       return profile;
     },
     closeAll: async () => {
+      isClosed = true;
       await Promise.allSettled([...profiles.values()].map((profile) => profile.close()));
     },
   };
 }
 
-function createProfile(name: string, options: PortalOptions = {}, { folder, add }: PortalsDependencies): PortalProfile {
+function createProfile(
+  name: string,
+  options: PortalOptions = {},
+  { folder, add, isClosed }: PortalsDependencies & { isClosed(): boolean },
+): PortalProfile {
   let running: Promise<Running> | null = null;
   let ending: Promise<unknown> = Promise.resolve();
   let uses = 0;
@@ -57,6 +64,7 @@ function createProfile(name: string, options: PortalOptions = {}, { folder, add 
   const start = async () => {
     // The next browser would be handed over to the one that is ending.
     await ending;
+    if (isClosed()) throw new Error('The program is ending.');
     const browser = await startBrowser({
       program: findBrowser(),
       profile: join(folder(), encodeURIComponent(name)),

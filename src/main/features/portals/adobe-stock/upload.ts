@@ -92,7 +92,8 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
 
   const open = async () => {
     strip.tell(lines.preparing(all));
-    await ending.step(async () => strip.tell(lines.opening));
+    ending.check();
+    strip.tell(lines.opening);
     const url = `https://${hosts.portal}/uploads?upload=1`;
     await ending
       .step(() => loadPage(page, url))

@@ -1,10 +1,10 @@
 import { link, mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import sharp from 'sharp';
-import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
+import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/picture-fingerprint.ts';
 import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
-import type { AssetRecord, DeliveryState, DeliveryStatus } from '../src/shared/records/asset.ts';
+import type { AssetRecord, DeliveryStatus } from '../src/shared/records/asset.ts';
 import { makePhotos, type Size } from '../tools/sample-library.ts';
 
 const SHAPES: readonly Size[] = [
@@ -51,7 +51,9 @@ export async function growLibrary(databasePath: string, folder: string, count: n
     library.inOneCommit(() => {
       library.registerAssets(batch);
       for (const asset of batch) {
-        library.saveAssetState(asset, deliveryOf(asset));
+        library.saveAssetState(asset);
+        for (const [agency, status] of statusesOf(asset))
+          library.changeStatus(asset.path, agency, { status, before: null });
         library.saveFingerprint(asset.path, '0'.repeat(64), FINGERPRINT_VERSION);
       }
     });
@@ -86,7 +88,6 @@ function metadataOf(n: number) {
   };
 }
 
-function deliveryOf({ size }: AssetRecord): DeliveryState {
-  const status = (agency: number) => STATUSES[(size + agency) % STATUSES.length] ?? 'Online';
-  return { metadataReady: true, agencies: Object.fromEntries(AGENCIES.map((name, place) => [name, status(place)])) };
+function statusesOf({ size }: AssetRecord): [agency: string, status: DeliveryStatus][] {
+  return AGENCIES.map((name, place) => [name, STATUSES[(size + place) % STATUSES.length] ?? 'Online']);
 }

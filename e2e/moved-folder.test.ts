@@ -49,7 +49,8 @@ test('a folder that was renamed outside the program keeps its photos’ uploads 
     for (const path of paths) {
       const asset = await window.ferlane.inspectAsset(path);
       const metadata = { ...asset?.metadata, category: 'Nature' };
-      if (asset) await window.ferlane.saveAssetState({ ...asset, metadata }, { agencies: { Shutterstock: 'Online' } });
+      if (asset) await window.ferlane.saveAssetState({ ...asset, metadata });
+      await window.ferlane.changeAssetStatuses(path, { Shutterstock: { status: 'Online', before: null } });
     }
   }, photos);
 

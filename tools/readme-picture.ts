@@ -135,10 +135,10 @@ async function writeMetadata(work: { folder: string; photos: Photo[]; keywords: 
       category2: 'Parks/Outdoor',
       releases: 'No releases required',
     };
-    const agencies = work.agencies.map((agency, index) => [agency, statuses[index] ?? statuses.at(-1)]);
-    await ferlane.saveAssetMetadata(
-      { ...asset, metadata },
-      { metadataReady: true, agencies: Object.fromEntries(agencies) },
-    );
+    const changes = work.agencies.map((agency, index) => {
+      return [agency, { status: statuses[index] ?? statuses.at(-1), before: null }];
+    });
+    await ferlane.saveAssetMetadata({ ...asset, metadata });
+    await ferlane.changeAssetStatuses(asset.path, Object.fromEntries(changes));
   }
 }

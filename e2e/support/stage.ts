@@ -151,11 +151,11 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
   const find = (path: string) => assets.find((asset) => asset.path === path);
   const picture = (path: string) => find(path)?.url.replace(/\.mp4$/, '.jpg') ?? null;
   let revision = 0;
-  const save = (record: AssetRecord, delivery: AssetRecord['delivery'] | null = null): MetadataUpdate => {
+  const save = (record: AssetRecord): MetadataUpdate => {
     const asset = find(record.path);
     revision += 1;
-    if (asset) Object.assign(asset, { metadata: record.metadata ?? {}, ...(delivery && { delivery }) });
-    return { path: record.path, metadata: record.metadata ?? {}, ...(delivery && { delivery }), revision };
+    if (asset) asset.metadata = record.metadata ?? {};
+    return { path: record.path, metadata: record.metadata ?? {}, revision };
   };
 
   return {
@@ -181,17 +181,30 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     inspectAsset: (path) => find(path) ?? null,
     getThumbnail: picture,
     getDisplayPreview: picture,
-    async saveAssetMetadata(record, delivery) {
-      const update = save(record, delivery);
+    async saveAssetMetadata(record) {
+      const update = save(record);
       await tell('onMetadataUpdated', update);
       return { ok: true, databaseSaved: true, revision: update.revision ?? 0 };
     },
-    saveAssetState: (record, delivery) => Boolean(save(record, delivery)),
+    saveAssetState: (record) => Boolean(save(record)),
+    async changeAssetStatuses(path, changes) {
+      const asset = find(path);
+      const agencies = Object.entries(changes).map(([agency, { status }]) => [agency, status]);
+      const delivery = {
+        ...asset?.delivery,
+        agencies: { ...asset?.delivery?.agencies, ...Object.fromEntries(agencies) },
+      };
+      if (asset) asset.delivery = delivery;
+      await tell('onMetadataUpdated', { path, delivery });
+      return true;
+    },
     async setAssetColorGroup(record, colorGroupId) {
       const update = save({ ...record, metadata: { ...record.metadata, colorGroupId } });
       await tell('onMetadataUpdated', update);
       return { ok: true, revision: update.revision ?? 0, superseded: false };
     },
+    getKeywordAnalytics: () => ({}),
+    getKeywordCompletions: () => [],
     getUploadJobs: () => [],
     getUploadQueueItems: () => [],
   };

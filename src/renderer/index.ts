@@ -1,16 +1,24 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
+import * as mediaRequirements from './features/agencies/requirements/media-requirements.ts';
 import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
+import * as agencySettings from './features/agencies/settings/agency-settings.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
 import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
 import * as multiSelection from './features/inspector/selection/multi-selection.ts';
+import * as keywordCompletions from './features/keywords/editor/autocomplete.ts';
+import * as keywordAnalytics from './features/keywords/editor/chip-analytics.ts';
+import * as keywordGestures from './features/keywords/editor/chip-gestures.ts';
+import * as keywordTools from './features/keywords/keyword-tools.ts';
+import * as keywordLibraryNotice from './features/keywords/library-notice.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as attribution from './features/metadata/defaults/attribution.ts';
 import * as prices from './features/metadata/defaults/prices.ts';
@@ -38,16 +46,22 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  mediaRequirements,
   fileActions,
+  insightsCard,
   prices,
   technicalRequirements,
   technicalRefresh,
   displayTexts,
+  agencySettings,
   persistence,
   credits,
   characterCounts,
+  keywordAnalytics,
   multiSelection,
   metadataCopy,
+  keywordGestures,
+  keywordCompletions,
   metadataMenu,
   resize,
   settingsTabs,
@@ -58,6 +72,8 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   attribution,
   colorGroups,
   filters,
+  keywordLibraryNotice,
+  keywordTools,
   detachedStudio,
 ];
 

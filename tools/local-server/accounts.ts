@@ -24,8 +24,16 @@ interface Accounts {
   expireAll(): void;
 }
 
-/** One account with its sessions. They are kept in the file, so that a restart of the program stays signed in. */
-export function createAccounts(sessionsFile?: string): Accounts {
+/** In units, of which a credit has a thousand. */
+const monthlyUnits = 62_500;
+const packageUnits = 200_000;
+export const availableUnits = monthlyUnits + packageUnits;
+
+/**
+ * One account with its sessions, and what it has not spent yet. Sessions are kept in the file, so that a restart
+ * of the program stays signed in.
+ */
+export function createAccounts(spentUnits: () => number, sessionsFile?: string): Accounts {
   const sessions = new Set<string>(sessionsFile && existsSync(sessionsFile) ? readSessions(sessionsFile) : []);
   const save = () => {
     if (!sessionsFile) return;
@@ -43,14 +51,14 @@ export function createAccounts(sessionsFile?: string): Accounts {
       const token = randomBytes(32).toString('hex');
       sessions.add(digest(token));
       save();
-      return json(200, { session_token: token, account: account() });
+      return json(200, { session_token: token, account: account(spentUnits()) });
     },
     logout: (token) => {
       sessions.delete(digest(token));
       save();
       return json(200, {});
     },
-    session: (token) => (isOpen(token) ? json(200, account()) : refusal(401, 'invalid_session')),
+    session: (token) => (isOpen(token) ? json(200, account(spentUnits())) : refusal(401, 'invalid_session')),
     expireAll: () => {
       sessions.clear();
       save();
@@ -58,7 +66,10 @@ export function createAccounts(sessionsFile?: string): Accounts {
   };
 }
 
-function account() {
+/** The month's credits are spent first: they expire. */
+function account(spentUnits: number) {
+  const monthly = Math.max(0, monthlyUnits - spentUnits);
+  const others = packageUnits - Math.max(0, spentUnits - monthlyUnits);
   const expires = Math.floor(Date.now() / 1000) + THIRTY_DAYS;
   const monthlyExpiry = new Date(expires * 1000).toISOString().slice(0, 19).replace('T', ' ');
   return {
@@ -68,9 +79,14 @@ function account() {
     credits: {
       account_id: 'demo',
       units_per_credit: 1000,
-      wallet: { available_units: 262_500 },
-      monthly: { available_units: 62_500, used_units: 37_500, total_units: 100_000, expires_at: monthlyExpiry },
-      package: { available_units: 200_000, expires_at: null },
+      wallet: { available_units: monthly + others },
+      monthly: {
+        available_units: monthly,
+        used_units: 100_000 - monthly,
+        total_units: 100_000,
+        expires_at: monthlyExpiry,
+      },
+      package: { available_units: others, expires_at: null },
     },
   };
 }

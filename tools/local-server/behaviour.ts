@@ -35,12 +35,12 @@ export const json = (status: number, value: unknown): Answer => ({
 
 export const refusal = (status: number, code: string): Answer => json(status, { code });
 
-/** What goes out in place of the route's own answer. */
-export function changed(answer: Answer, behaviour: Behaviour): Answer {
+/** What goes out in place of the route's own answer: a request that is refused has no effect. */
+export function changed(answer: () => Answer, behaviour: Behaviour): Answer {
   const { status, code, body, redirect } = behaviour;
   if (redirect) return { status: 302, headers: { Location: redirect }, body: Buffer.alloc(0) };
   if (body !== undefined) return { status: status ?? 200, headers: {}, body: Buffer.from(body) };
-  return status ? json(status, code ? { code } : {}) : answer;
+  return status ? json(status, code ? { code } : {}) : answer();
 }
 
 /** The file as it is sent: damaged when told so. */

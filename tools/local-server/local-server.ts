@@ -4,6 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { isRecord } from '../../src/shared/values.ts';
 import { createAccounts } from './accounts.ts';
 import { type Answer, type Behaviour, changed, damaged, json, refusal, send } from './behaviour.ts';
+import { createGeneration, type GenerationOptions, type SeenJob } from './generation.ts';
+import { createNearestKeywords } from './nearest-keywords.ts';
 import {
   createPublisher,
   type Dictionaries,
@@ -22,6 +24,7 @@ export interface LocalServerOptions {
   update?: PublishedUpdate;
   /** Where sessions outlive the server. */
   sessionsFile?: string;
+  generation?: GenerationOptions;
 }
 
 /** A request as it came, without what is secret. */
@@ -43,6 +46,10 @@ export interface LocalServer {
   /** From now on every session is refused. */
   expireSessions(): void;
   publish(dictionaries: Dictionaries): void;
+  /** Every generation that the server has taken. */
+  jobs: readonly SeenJob[];
+  /** It no longer knows any of them. */
+  forgetJobs(): void;
   close(): Promise<void>;
 }
 
@@ -62,7 +69,11 @@ const ROUTES = '/wp-json/ferlane/v1/desktop/';
  * what it publishes with keys made at each start.
  */
 export async function startLocalServer(options: LocalServerOptions = {}): Promise<LocalServer> {
-  const accounts = createAccounts(options.sessionsFile);
+  const generation = createGeneration(
+    createNearestKeywords(options.dictionaries?.['keyword-embeddings']?.['keyword-embeddings-mpnet.sqlite']),
+    options.generation,
+  );
+  const accounts = createAccounts(generation.spentUnits, options.sessionsFile);
   const dictionaryPublisher = createPublisher();
   const updatePublisher = createPublisher();
   const steered = new Map<string, { behaviour: Behaviour; times: number }>();
@@ -81,10 +92,12 @@ export async function startLocalServer(options: LocalServerOptions = {}): Promis
   const signedIn: Record<string, (request: Request) => Answer> = {
     'upload-result': () => json(200, {}),
     'bug-report': ({ body }) => (body.report_id && body.message ? json(200, {}) : refusal(400, 'invalid_request')),
-    'ai/heartbeat': () => json(200, {}),
     'dictionaries/manifest': () =>
       manifest ? text('application/json', dictionaryPublisher.envelope(manifest)) : refusal(404, 'not_found'),
     'dictionaries/file': dictionaryFile,
+    ...Object.fromEntries(
+      Object.entries(generation.routes).map(([route, serve]) => [route, ({ body }: Request) => serve(body)]),
+    ),
   };
 
   const open: Record<string, (request: Request) => Answer> = {
@@ -102,8 +115,8 @@ export async function startLocalServer(options: LocalServerOptions = {}): Promis
     const { route, token } = request;
     if (Object.hasOwn(open, route)) return open[route]?.(request) ?? refusal(404, 'not_found');
     if (!accounts.isOpen(token)) return refusal(401, 'invalid_session');
-    if (Object.hasOwn(signedIn, route)) return signedIn[route]?.(request) ?? refusal(404, 'not_found');
-    return route.startsWith('ai/') ? refusal(503, 'generation_unconfigured') : refusal(404, 'not_found');
+    const own = Object.hasOwn(signedIn, route) ? signedIn[route]?.(request) : undefined;
+    return own ?? refusal(404, 'not_found');
   };
 
   const behaviourOf = (route: string): Behaviour => {
@@ -119,9 +132,10 @@ export async function startLocalServer(options: LocalServerOptions = {}): Promis
     const behaviour = behaviourOf(route);
     requests.push({ route, query: Object.fromEntries(address.searchParams), ...(range && { range }) });
     const request = { route, query: address.searchParams, token: authorization.slice('Bearer '.length), range };
-    const own = answer({ ...request, body: await readBody(incoming), behaviour });
+    const body = await readBody(incoming);
+    const answered = changed(() => answer({ ...request, body, behaviour }), behaviour);
     await behaviour.waitFor;
-    send(response, changed(own, behaviour), behaviour.cutAfter);
+    send(response, answered, behaviour.cutAfter);
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject).listen(options.port ?? 0, '127.0.0.1', resolve);
@@ -146,6 +160,8 @@ export async function startLocalServer(options: LocalServerOptions = {}): Promis
       dictionaries = published;
       manifest = dictionaryManifest(published);
     },
+    jobs: generation.seen,
+    forgetJobs: generation.forgetJobs,
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve());

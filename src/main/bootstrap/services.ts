@@ -11,6 +11,7 @@ import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createAccountService } from '../features/account/account-service.ts';
 import { createAccountWindows } from '../features/account/account-windows.ts';
 import { createExportHandlers } from '../features/exports/csv-exports.ts';
+import { createGenerationService } from '../features/generation/generation-service.ts';
 import { createInsightsHandlers } from '../features/insights/insights-handlers.ts';
 import { createKeywordHandlers } from '../features/keywords/keyword-handlers.ts';
 import { createPreferences } from '../features/settings/preferences.ts';
@@ -30,10 +31,10 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
-import { createHeartbeat } from './heartbeat.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
+import { createServerRoutine } from './server-routine.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -60,9 +61,14 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     onChange: (state) => {
       accountWindows.changed(state);
       heartbeat.accountChanged(state);
+      prices.accountChanged(state);
     },
   });
-  const heartbeat = createHeartbeat(account);
+  const heartbeat = createServerRoutine({
+    ...account,
+    ask: () => account.generationRequest('heartbeat'),
+    warning: '[Ferlane usage] Heartbeat unavailable:',
+  });
   installConsoleRedaction();
   const diagnostics = createUploadDiagnostics({
     getStore: () =>
@@ -81,6 +87,25 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getLanguage,
     translate: translateDialog,
     isShuttingDown,
+  });
+  const generation = createGenerationService({
+    userData,
+    messages,
+    getDatabase,
+    request: account.generationRequest,
+    getAccountId: () => {
+      const id = account.status().account?.account_id;
+      return id === undefined ? null : String(id);
+    },
+    getCachedMediaPreview: media.previews.getCachedMediaPreview,
+    locateFfmpeg: media.locateFfmpeg,
+    fileAt: media.assets.fileAt,
+    holdFile: media.assets.runOn,
+  });
+  const prices = createServerRoutine({
+    ...account,
+    ask: generation.refreshGenerationPricing,
+    warning: '[AI pricing] Could not refresh prices:',
   });
   const silentCopies = createSilentCopies({
     folder: join(userData, 'silent-upload-copies'),
@@ -140,8 +165,9 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     {
       ...notBuiltYet,
       ...media.handlers,
-      application: createQuitHandlers({ app, dialogs, isBusy: () => false, translate: translateDialog }),
+      application: createQuitHandlers({ app, dialogs, isBusy: generation.isGenerating, translate: translateDialog }),
       windows: workspace.handlers,
+      generation: generation.handlers,
       settings: createSettingsHandlers({
         messages,
         getDatabase,
@@ -162,6 +188,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         appData: () => app.folder('appData'),
         getDatabase,
         reader: createInsightsReader(appRoot),
+        tellStatuses: media.assets.tellStatuses,
       }),
       keywords: createKeywordHandlers(keywords),
       diagnostics: createBugReportHandlers({
@@ -190,6 +217,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     silentCopies,
     keywords,
     heartbeat,
+    prices,
     uploadLog: diagnostics.uploadLog,
   };
 }

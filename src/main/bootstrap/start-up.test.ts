@@ -2,8 +2,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../desktop/memory.ts';
-import { createHeartbeat } from './heartbeat.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
+import { createServerRoutine } from './server-routine.ts';
 import { showStartUpFailure } from './start-up-failure.ts';
 
 const disk = vi.hoisted(() => ({ megabytes: 0 }));
@@ -47,14 +47,14 @@ test.each([
   expect(report).toHaveBeenCalledWith({ label: 'Keyword model', percent: 50 });
 });
 
-test('the start and every later sign-in send one heartbeat, but not while offline', () => {
+test('the server is asked once at the start and at every later sign-in, but not while offline', () => {
   const server = { isOnline: true };
-  const generationRequest = vi.fn(async () => {});
-  const { accountChanged, start } = createHeartbeat({ isOnline: () => server.isOnline, generationRequest });
+  const ask = vi.fn(async () => {});
+  const { accountChanged, start } = createServerRoutine({ isOnline: () => server.isOnline, ask, warning: '' });
   const sentAfter = (work: () => void) => {
-    generationRequest.mockClear();
+    ask.mockClear();
     work();
-    return generationRequest.mock.calls.length;
+    return ask.mock.calls.length;
   };
   const [signedIn, signedOut] = [true, false].map((authenticated) => () => accountChanged({ authenticated }));
   const steps = [signedIn, start, signedIn, signedOut, signedIn] as (() => void)[];

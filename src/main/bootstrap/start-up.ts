@@ -22,7 +22,7 @@ interface Dependencies {
 /** From "the platform is ready" to "the user can sign in"; a quit on the way ends it where it is. */
 export async function startUp({ desktop, services, userData, isShuttingDown, ready }: Dependencies): Promise<void> {
   const { app } = desktop;
-  const { account, accountWindows, media } = services;
+  const { accountWindows, heartbeat, media, prices } = services;
   const openAiKeys = ['openai-api-key.enc', 'openai-api-key.enc.legacy-encrypted-backup'];
   deleteObsolete(userData, openAiKeys, 'Could not remove the obsolete OpenAI key file:');
   await migrateCredentials(services, userData);
@@ -54,8 +54,9 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   if (isShuttingDown()) return;
 
   ready();
-  services.heartbeat.start();
-  startTimers({ account, sendHeartbeat: services.heartbeat.send });
+  heartbeat.start();
+  prices.start();
+  startTimers(services);
   void services.silentCopies.cleanupUnusedSilentVideoCopies();
   app.on('activate', () => {
     if (desktop.windows.all().every(({ isFerlaneWorker }) => isFerlaneWorker)) void accountWindows.activate();

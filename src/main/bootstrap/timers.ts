@@ -1,15 +1,17 @@
 import type { AccountService } from '../features/account/types.ts';
+import type { ServerRoutine } from './server-routine.ts';
 
-const ACCOUNT_MS = 60_000;
-const HEARTBEAT_MS = 600_000;
+const MINUTE_MS = 60_000;
 
 interface Dependencies {
   account: Pick<AccountService, 'refresh'>;
-  sendHeartbeat(): void;
+  heartbeat: ServerRoutine;
+  prices: ServerRoutine;
 }
 
 /** The main process's regular work; no timer keeps the program alive. */
-export function startTimers({ account, sendHeartbeat }: Dependencies): void {
-  setInterval(() => void account.refresh(), ACCOUNT_MS).unref();
-  setInterval(sendHeartbeat, HEARTBEAT_MS).unref();
+export function startTimers({ account, heartbeat, prices }: Dependencies): void {
+  setInterval(() => void account.refresh(), MINUTE_MS).unref();
+  setInterval(prices.run, MINUTE_MS).unref();
+  setInterval(heartbeat.run, 10 * MINUTE_MS).unref();
 }

@@ -10,7 +10,6 @@ const notBuilt = (): never => {
 const noConnection = () => ({ ok: false as const, error: 'This is not available yet.' });
 const noCredentials = () => ({ configured: false, secureStorageAvailable: true });
 const noSession = () => ({ configured: false });
-const nothing = () => null;
 const none = () => [];
 
 export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiagnostics'> = {
@@ -60,12 +59,4 @@ export const agencies: WorkspaceGroup<'agencies'> = {
   checkAmazingAerialBrowserSession: noSession,
   loginAmazingAerialBrowser: noConnection,
   clearAmazingAerialBrowserSession: notBuilt,
-};
-
-export const generation: WorkspaceGroup<'generation'> = {
-  reportAiBatchTiming: nothing,
-  reportAiGenerationTiming: () => ({ ok: true }),
-  generateAiMetadata: notBuilt,
-  getAiGenerationPricing: nothing,
-  getAiGenerationHistory: none,
 };

@@ -15,9 +15,10 @@ import { createAssetMoves } from './methods/asset-moves.ts';
 import { createAssetRegistration } from './methods/asset-registration.ts';
 import { createAssetStates } from './methods/asset-states.ts';
 import { createDepositphotosPreviews } from './methods/depositphotos-previews.ts';
+import { createFailureHistory } from './methods/failure-history.ts';
 import { createFingerprints } from './methods/fingerprints.ts';
 import { createFolderCollections } from './methods/folder-collections.ts';
-import { createHistories } from './methods/histories.ts';
+import { createGenerations } from './methods/generations.ts';
 import { createInsights } from './methods/insights.ts';
 import { createPathReconciliation } from './methods/path-reconciliation.ts';
 import { createPreferences } from './methods/preferences.ts';
@@ -33,6 +34,7 @@ import { createUploadScheduling } from './methods/upload-scheduling.ts';
 import type { Library } from './operations.ts';
 import { createIndexes } from './schema/indexes.ts';
 import { initializeSchema } from './schema/initialize-schema.ts';
+import { createPendingGenerationsTable } from './schema/pending-generations.ts';
 import { createUnwrittenFilesTable } from './schema/unwritten-files.ts';
 
 /**
@@ -57,6 +59,7 @@ function openLibrary(db: Connection): Library {
   initializeSchema(db);
   createIndexes(db);
   createUnwrittenFilesTable(db);
+  createPendingGenerationsTable(db);
   const context: LibraryContext = { db, agencyNames: [], statements: prepareStatements(db) };
   const { agencyNames } = context;
 
@@ -114,7 +117,8 @@ function openLibrary(db: Connection): Library {
     preferences,
     createAgencyInclusion(context),
     folders,
-    createHistories(context),
+    createFailureHistory(context),
+    createGenerations(context),
     createSettingsMigration({ ...preferences, ...folders }),
   );
 }

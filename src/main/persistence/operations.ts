@@ -5,6 +5,7 @@ import type {
   DeliveryState,
   DeliveryStatus,
   FileMove,
+  StatusChange,
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../../shared/records/asset.ts';
@@ -32,6 +33,7 @@ export interface Library
     AgencyRuleOperations,
     AssetRecordOperations,
     FingerprintOperations,
+    GenerationOperations,
     InsightsOperations,
     LibrarySettingsOperations,
     UnwrittenFileOperations,
@@ -108,7 +110,12 @@ export interface AssetRecordOperations {
   /** The same list, each asset merged with its stored state. */
   registerAssets(assets: AssetRecord[]): AssetRecord[];
   /** Never changes the size and time of a stored file; false when the asset has neither path nor id. */
-  saveAssetState(asset: AssetRecord, delivery?: DeliveryState | null): boolean;
+  saveAssetState(asset: AssetRecord): boolean;
+  /**
+   * The one way for a status to change by hand. False when the agency or the asset is unknown, when an upload is open
+   * there, or when something else has happened there since.
+   */
+  changeStatus(sourcePath: string, agencyName: string, change: StatusChange): boolean;
   /** The file's size and time after its tags were written. */
   saveFileStat(sourcePath: string, stat: { size: number; modified: string }): void;
   moveAssets(moves: FileMove[]): true;
@@ -222,7 +229,7 @@ export interface LibrarySettingsOperations
   extends AgencyInclusionOperations,
     FolderCollectionOperations,
     PreferenceOperations,
-    HistoryOperations {
+    FailureHistoryOperations {
   /** Moves the settings of an older settings file into preferences; what the library already holds stays. */
   migrateSettings(settings?: Record<string, unknown>): void;
 }
@@ -247,12 +254,22 @@ export interface PreferenceOperations {
   getPreference(key: string): unknown;
 }
 
-export interface HistoryOperations {
+export interface FailureHistoryOperations {
   recordUploadFailure(entry: UploadFailureDiagnostic, keep?: number): number;
   /** Newest first, as in every history. */
   getUploadFailures(limit?: number): UploadFailureDiagnostic[];
-  recordAiGeneration(record: Partial<Omit<AiGenerationRecord, 'id'>>): number;
+}
+
+export interface GenerationOperations {
+  /** Answers the row's id; a pending operation gets one row, however often it is recorded. */
+  recordAiGeneration(record: Partial<Omit<AiGenerationRecord, 'id'>>, operationId?: string): number;
   getAiGenerationHistory(limit?: number): AiGenerationRecord[];
+  getAiGenerationTotals(): { count: number; credits: number };
+  /** From now on the library remembers where this file is. */
+  notePendingGeneration(operationId: string, sourcePath: string): void;
+  forgetPendingGeneration(operationId: string): void;
+  /** The paths by operation; empty when another file has taken the place of one that was gone. */
+  getPendingGenerations(): Map<string, string>;
 }
 
 /** A job that is running, waiting or failed, with what decides its turn. */

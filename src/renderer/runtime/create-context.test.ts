@@ -43,11 +43,11 @@ test('only state saves that are announced with a revision are put in order with 
   const seen = vi.fn();
   api.onMetadataUpdated(seen);
 
-  void api.saveAssetState(asset, null, { preserveMetadataKeys: [] });
+  void api.saveAssetState(asset, { preserveMetadataKeys: [] });
   tell({ path: asset.path, revision: 1 });
   expect(seen).toHaveBeenCalledOnce();
 
-  const save = api.saveAssetState(asset, null, { preserveMetadataKeys: ['keywords'] });
+  const save = api.saveAssetState(asset, { preserveMetadataKeys: ['keywords'] });
   tell({ path: asset.path, revision: 2 });
   expect(seen).toHaveBeenCalledOnce();
   answers[1]?.(true);

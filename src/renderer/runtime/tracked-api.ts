@@ -61,12 +61,9 @@ function orderedOperations(bridge: WorkspaceApi, noteSave: (path: string) => voi
     return sync.save(args[0], () => bridge.saveAssetMetadata(...args));
   };
   const saveState = (...args: Parameters<WorkspaceApi['saveAssetState']>) => {
-    const options = args[2];
-    // Derived statuses alone are no change of the user's: a running scan may still overwrite the rest.
-    if (args[0]?.path && !options?.preserveMetadata) noteSave(args[0].path);
+    if (args[0]?.path) noteSave(args[0].path);
     const save = () => bridge.saveAssetState(...args);
-    const isAnnounced = options?.preserveMetadata === true || Boolean(options?.preserveMetadataKeys?.length);
-    return isAnnounced ? sync.save(args[0], save) : save();
+    return args[1]?.preserveMetadataKeys?.length ? sync.save(args[0], save) : save();
   };
   return {
     saveAssetMetadata: saveMetadata,

@@ -16,8 +16,8 @@ import type {
 import type {
   AssetMetadata,
   AssetRecord,
-  DeliveryState,
   MetadataUpdate,
+  StatusChanges,
   StoredAssetDetails,
   TechnicalMetadata,
 } from '../records/asset.ts';
@@ -34,7 +34,14 @@ import type {
   ScanCount,
   ScanProgress,
 } from '../records/folder.ts';
-import type { AiGenerationRecord } from '../records/generation.ts';
+import type {
+  AiGenerationHistory,
+  AiSettings,
+  BatchTimingReport,
+  GenerationResult,
+  GenerationStatusEvent,
+  GenerationTimingReport,
+} from '../records/generation.ts';
 import type {
   InsightsDatabaseTest,
   InsightsFolderCheckResult,
@@ -66,8 +73,6 @@ import type {
 import type { InspectorSelection } from '../records/window.ts';
 import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request, subscription } from './method.ts';
 
-/** Plain data whose shape belongs to a subsystem that is not built yet. */
-type Data = Record<string, unknown>;
 type SavedLogin = { ok: true; username: string };
 type SavedAgency = { ok: true; name: string };
 
@@ -149,14 +154,12 @@ export const workspaceBridge = {
   },
   metadata: {
     onMetadataUpdated: subscription<(update: MetadataUpdate) => void>(),
-    saveAssetState:
-      request<(asset: AssetRecord, delivery?: DeliveryState | null, options?: StateSaveOptions) => boolean>(),
+    saveAssetState: request<(asset: AssetRecord, options?: StateSaveOptions) => boolean>(),
+    /** False when one of them was refused. Either way every window is told the statuses that hold now. */
+    changeAssetStatuses: request<(sourcePath: string, changes: StatusChanges) => boolean>(),
     setAssetColorGroup: request<(asset: AssetRecord, groupId: string) => ColorGroupResult>(),
     authorizeDuplicateUpload: request<(input: UploadItem) => boolean>(),
-    saveAssetMetadata:
-      request<
-        (asset: AssetRecord, delivery?: DeliveryState | null, options?: MetadataSaveOptions) => MetadataSaveResult
-      >(),
+    saveAssetMetadata: request<(asset: AssetRecord, options?: MetadataSaveOptions) => MetadataSaveResult>(),
   },
   previews: {
     getHeicPreview: request<(filePath: string) => PreviewUrl | null>(),
@@ -245,13 +248,18 @@ export const workspaceBridge = {
     onKeywordEmbeddingCacheProgress: subscription<(status: EmbeddingCacheStatus) => void>(),
   },
   generation: {
-    reportAiBatchTiming: request<(report: Data) => unknown>(),
-    reportAiGenerationTiming: request<(jobId: string, timings: Data) => { ok: true }>(),
-    /** The server makes the prompt itself: none is ever sent. */
-    generateAiMetadata: request<(asset: AssetRecord, settings?: Data, batchId?: string) => Data>(),
-    getAiGenerationPricing: request<() => Data | null>(),
-    getAiGenerationHistory: request<() => AiGenerationRecord[]>(),
-    onAiGenerationStatus: subscription<(status: { assetPath: string; state: string }) => void>(),
+    reportAiBatchTiming: request<(report: BatchTimingReport) => unknown>(),
+    reportAiGenerationTiming: request<(jobId: string, timings: GenerationTimingReport) => { ok: true }>(),
+    /**
+     * The server makes the prompt itself: none is ever sent. Requests of one click share a batch. A refusal
+     * carries the fields of `GenerationFailure`.
+     */
+    generateAiMetadata:
+      request<(asset: AssetRecord, settings?: Partial<AiSettings>, batchId?: string) => GenerationResult>(),
+    /** As the server sent them: to be checked. */
+    getAiGenerationPricing: request<() => unknown>(),
+    getAiGenerationHistory: request<() => AiGenerationHistory>(),
+    onAiGenerationStatus: subscription<(status: GenerationStatusEvent) => void>(),
   },
   exports: {
     exportPreviousUploadCSVs: request<(files: CsvFile[]) => CsvSaveResult<'agencyCount'>>(),

@@ -10,8 +10,6 @@ export interface ChangedFields {
 
 /** How a state save treats metadata that the library already holds. */
 export interface StateSaveOptions extends ChangedFields {
-  /** Keep all stored metadata: only the delivery state is saved. */
-  preserveMetadata?: boolean;
   /** Keep the stored values of these fields. */
   preserveMetadataKeys?: string[];
 }

@@ -1,8 +1,16 @@
 import { isRecord } from '../../../shared/values.ts';
+import { readLimited } from '../../platform/read-limited.ts';
 import { AccountError, isTransient, refusal } from './account-error.ts';
 
 const ROUTES = '/wp-json/ferlane/v1/desktop/';
 const TIMEOUT_MS = 30_000;
+/** Answers are a few kilobytes. */
+const MAX_ANSWER_BYTES = 16 * 1024 * 1024;
+const tooLarge = () => new Error('The answer is too large.');
+/** Pictures take their time: ten requests at once still get through a line of 2 Mbit/s. */
+const SLOWEST_BYTES_PER_MS = 25;
+/** The server was never reached. */
+const UNREACHED = ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH'];
 
 interface Dependencies {
   /** Ferlane's server, for example "https://ferlane.example". */
@@ -11,7 +19,8 @@ interface Dependencies {
 }
 
 interface PostOptions {
-  body?: Record<string, unknown>;
+  /** A text is JSON already. */
+  body?: Record<string, unknown> | string;
   token?: string | null;
   signal?: AbortSignal | undefined;
 }
@@ -31,17 +40,18 @@ interface AccountClient {
 export function createAccountClient({ origin, fetchImpl }: Dependencies): AccountClient {
   return {
     post: async (route, { body = {}, token, signal } = {}) => {
-      const timeout = AbortSignal.timeout(TIMEOUT_MS);
+      const content = typeof body === 'string' ? body : JSON.stringify(body);
+      const timeout = AbortSignal.timeout(TIMEOUT_MS + Math.ceil(content.length / SLOWEST_BYTES_PER_MS));
       const { status, text } = await completed(route, signal, async () => {
         const response = await fetchImpl(new URL(ROUTES + route, origin), {
           method: 'POST',
           headers: { 'Content-Type': 'application/json', ...(token && bearer(token)) },
-          body: JSON.stringify(body),
+          body: content,
           // A token or password must not follow to wherever an answer points.
           redirect: 'error',
           signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
         });
-        return { status: response.status, text: await response.text() };
+        return { status: response.status, text: await readLimited(response, MAX_ANSWER_BYTES, tooLarge) };
       });
       const answer = readJson(route, status, text);
       if (status >= 200 && status <= 299) return answer;
@@ -69,6 +79,7 @@ async function completed<T>(route: string, signal: AbortSignal | undefined, requ
     throw new AccountError('Unable to reach Ferlane. Check your connection and retry.', {
       transient: true,
       code: 'ENETUNREACH',
+      ...(UNREACHED.includes(systemCode(error)) && { unsent: true }),
     });
   }
 }

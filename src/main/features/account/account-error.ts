@@ -6,6 +6,8 @@ interface AccountFailure {
   status?: number;
   /** Trying again later may help; never a reason to end a session. */
   transient?: boolean;
+  /** The request never left: it has no effect on the server. */
+  unsent?: boolean;
   /** The message may stand in the login window. */
   safeForLogin?: boolean;
 }
@@ -14,6 +16,7 @@ export class AccountError extends Error implements AccountFailure {
   declare code?: string;
   declare status?: number;
   declare transient?: boolean;
+  declare unsent?: boolean;
   declare safeForLogin?: boolean;
 
   constructor(message: string, failure: AccountFailure = {}) {

@@ -248,6 +248,7 @@ test('A saved session that cannot be read is kept for a later try', async () => 
 test('Generation requests pass on the server’s reason and refuse unknown actions', async () => {
   const service = await signedIn();
   expect(await service.generationRequest('heartbeat')).toEqual({});
+  server.steer('ai/submit', { status: 503, code: 'generation_unconfigured' });
   await expect(service.generationRequest('submit')).rejects.toMatchObject({
     message: 'Metadata generation is not configured yet.',
     code: 'generation_unconfigured',

@@ -224,6 +224,7 @@ export function createAccountService(dependencies: Dependencies): AccountService
     const isOffline = isUnreachable || (account !== null && token !== null);
     throw new AccountError(
       isOffline ? `You are offline. Reconnect to the internet before ${action}.` : `Log in before ${action}.`,
+      { unsent: true },
     );
   };
 

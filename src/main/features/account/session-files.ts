@@ -2,6 +2,7 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { AccountRecord } from '../../../shared/records/account.ts';
 import { isRecord } from '../../../shared/values.ts';
+import { createChain } from '../../platform/chain.ts';
 import { validateAccount } from './account-record.ts';
 
 interface AccountSnapshot {
@@ -60,15 +61,5 @@ export function createSessionFiles({ sessionPath, encryptSecurely, decryptSecure
         const removals = await Promise.allSettled([sessionPath, snapshotPath].map((path) => rm(path, { force: true })));
         for (const removal of removals) if (removal.status === 'rejected') throw removal.reason;
       }),
-  };
-}
-
-/** Runs one step after the other, in the order asked for; a failed step doesn't stop those behind it. */
-function createChain(): (step: () => Promise<void>) => Promise<void> {
-  let last = Promise.resolve();
-  return (step) => {
-    const run = last.then(step);
-    last = run.catch(() => {});
-    return run;
   };
 }

@@ -15,9 +15,10 @@ export interface AccountService {
   login(credentials: { email: string; password: string }): Promise<AccountState>;
   logout(): Promise<AccountState>;
   refresh(): Promise<AccountState>;
+  /** A body that is JSON already is sent as it is. */
   generationRequest(
     action: string,
-    body?: Record<string, unknown>,
+    body?: Record<string, unknown> | string,
     options?: { signal?: AbortSignal },
   ): Promise<unknown>;
   reportUploadResult(body: Record<string, unknown>): Promise<void>;

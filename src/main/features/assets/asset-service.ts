@@ -11,7 +11,7 @@ import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
 import { createFingerprinter, isSettled } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { withCompanionWords } from './files/companion-words.ts';
-import { createFileTurns } from './files/file-turns.ts';
+import { createFileTurns, type FileTurns } from './files/file-turns.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
 import { createRenames, type RenameDependencies } from './files/renames.ts';
@@ -19,6 +19,7 @@ import { findVectorRasterCompanions } from './files/vector-companions.ts';
 import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
 import { createInspection } from './inspect-asset.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
+import { createStatusChanges } from './saves/status-changes.ts';
 import { createTagWriter } from './saves/tag-writer.ts';
 import { createWordReader } from './saves/word-reader.ts';
 import { createWriteBack } from './saves/write-back.ts';
@@ -43,11 +44,13 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   readers: Omit<MediaReaders, 'readEmbeddedRecords'>;
   preserveMovedPreviews: RenameDependencies['preserveMovedPreviews'];
   locateFfmpeg(): string;
+  /** Drawings can take any time: in the program a process of its own draws them. */
+  fingerprintSvg?(path: string): Promise<string>;
   /** Whether every sound track of a video is silent; null when undecided. */
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
 
-interface AssetService {
+interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
   handlers: {
     folders: WorkspaceGroup<'folders'>;
     assets: WorkspaceGroup<'assets'>;
@@ -59,6 +62,8 @@ interface AssetService {
   settleInterruptedMoves(): Promise<void>;
   /** Writes into the files what a killed program, or a full disk, has left in the library alone. */
   finishInterruptedWrites(): Promise<void>;
+  /** Tells all windows a file's statuses: for whoever has changed them in the library. */
+  tellStatuses(path: string): void;
   /** Saves, renames and moves under way, with what they write into files. */
   pendingFileWork(): Promise<unknown>[];
   /** Ends the background checks of sound tracks for good. */
@@ -67,7 +72,7 @@ interface AssetService {
 
 /** Folder scans, the records of media files, and everything that moves or changes the files. */
 export function createAssetService(dependencies: AssetServiceDependencies): AssetService {
-  const { getDatabase, messages, embedded, locateFfmpeg, isAudioSilent } = dependencies;
+  const { getDatabase, messages, embedded, locateFfmpeg, fingerprintSvg, isAudioSilent } = dependencies;
   const readEmbeddedRecords = withCompanionWords(embedded.readEmbeddedRecords);
   const readWords = createWordReader(readEmbeddedRecords);
   const turns = createFileTurns();
@@ -79,7 +84,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const files = { getDatabase, turns, journal, preserveMovedPreviews: dependencies.preserveMovedPreviews };
   const writeTags = createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata);
 
-  const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg);
+  const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg, fingerprintSvg);
   const reconcileFingerprintMatches = createReconciliation({
     getDatabase,
     matchingFingerprintCandidates: createMatchSearch({ getDatabase, computeFingerprint, ...readers }),
@@ -138,6 +143,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     publish,
   });
 
+  const statuses = createStatusChanges({ getDatabase, turns, publish });
+
   return {
     handlers: {
       folders: createFolderRequests(dependencies),
@@ -152,13 +159,17 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
       },
       metadata: {
         saveAssetState: (_caller, ...request) => saves.saveState(...request),
+        changeAssetStatuses: (_caller, ...request) => statuses.changeStatuses(...request),
         setAssetColorGroup: (_caller, ...request) => saves.setColorGroup(...request),
         saveAssetMetadata: (_caller, ...request) => saves.saveMetadata(...request),
         authorizeDuplicateUpload: (_caller, item) =>
           getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
       },
     },
+    fileAt: turns.fileAt,
+    runOn: turns.runOn,
     inspectAsset,
+    tellStatuses: statuses.tellStatuses,
     settleInterruptedMoves: journal.settle,
     finishInterruptedWrites: saves.finishInterruptedWrites,
     pendingFileWork: turns.pending,

@@ -1,12 +1,5 @@
-import type { AssetRecord, DeliveryState, StoredAssetDetails } from '../../../shared/records/asset.ts';
+import type { AssetRecord, StoredAssetDetails } from '../../../shared/records/asset.ts';
 import type { Library } from '../../persistence/operations.ts';
-
-/** Saved with an asset, it leaves every agency's record as it is. */
-export const keepAgencies = (delivery?: DeliveryState): DeliveryState => ({
-  metadataReady: delivery?.metadataReady ?? false,
-  agencies: {},
-  agencyMetadata: {},
-});
 
 /**
  * Changes single fields of a stored asset. Everything else stays as the library has it now, because the
@@ -20,7 +13,7 @@ export function changeStored(
   const stored = library.readAsset(record.path);
   const changes = stored && change(stored);
   if (!stored || !changes) return;
-  library.saveAssetState({ ...record, ...stored, ...changes }, keepAgencies(stored.delivery));
+  library.saveAssetState({ ...record, ...stored, ...changes });
   Object.assign(record, stored, changes);
 }
 

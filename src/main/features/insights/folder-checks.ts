@@ -11,6 +11,8 @@ import type { GetDatabase, Library } from '../../persistence/operations.ts';
 interface Dependencies {
   getDatabase: GetDatabase;
   readReports(assets: InsightsLocalAsset[]): Promise<StatusReports>;
+  /** Every window shows the file's statuses as they are now. */
+  tellStatuses(path: string): void;
 }
 
 const CHECKS_PREFERENCE = 'insights.folderChecks';
@@ -22,7 +24,7 @@ const STORED = 100;
 const nothing = { checked: 0, changed: 0 };
 
 /** Takes over the statuses that the companion app reports for a folder's files, at most once in six hours. */
-export function createFolderChecks({ getDatabase, readReports }: Dependencies) {
+export function createFolderChecks({ getDatabase, readReports, tellStatuses }: Dependencies) {
   const running = new Set<string>();
 
   function library(): Library {
@@ -53,12 +55,14 @@ export function createFolderChecks({ getDatabase, readReports }: Dependencies) {
     const changes: InsightsStatusChange[] = [];
     for (const some of portions(reports, STORED)) {
       const database = library();
+      const known = changes.length;
       database.inOneCommit(() => {
         for (const { path, agency, status: reported, onlineAt, uploadedAt } of some) {
           const status = database.syncAgencyStatusFromInsights(path, agency, reported, onlineAt, uploadedAt);
           if (status) changes.push({ path, agency, status, ...(reported === 'Gone' && { gone: true }) });
         }
       });
+      for (const path of new Set(changes.slice(known).map((change) => change.path))) tellStatuses(path);
       await othersTurn();
     }
     return changes;

@@ -13,6 +13,8 @@ interface Dependencies {
   appData(): string;
   getDatabase: GetDatabase;
   reader: InsightsReader;
+  /** Tells all windows a file's statuses. */
+  tellStatuses(path: string): void;
 }
 
 const MAX_ASSETS = 10_000;
@@ -22,7 +24,12 @@ const MAX_NAME = 1_024;
 const FOLDERS = ['Ferlane Insights', 'Morvessa'];
 
 /** The companion statistics app's database: it is only ever read. */
-export function createInsightsHandlers({ appData, getDatabase, reader }: Dependencies): WorkspaceGroup<'insights'> {
+export function createInsightsHandlers({
+  appData,
+  getDatabase,
+  reader,
+  tellStatuses,
+}: Dependencies): WorkspaceGroup<'insights'> {
   const standardPaths = () => FOLDERS.map((name) => join(appData(), name, 'data', 'microstock.sqlite'));
 
   /** The place that the user named comes last. */
@@ -34,6 +41,7 @@ export function createInsightsHandlers({ appData, getDatabase, reader }: Depende
 
   const checkFolder = createFolderChecks({
     getDatabase,
+    tellStatuses,
     readReports: (assets) => reader.reports(databasePaths(), assets),
   });
 

@@ -23,7 +23,6 @@ interface Case {
   when?: string;
   asset?: Partial<AssetRecord>;
   metadata?: AssetMetadata;
-  metadataReady?: boolean;
 }
 
 const GETTY = 'Getty Images / iStock';
@@ -85,7 +84,6 @@ describe('the shown status', () => {
       metadata: { aiGenerated: true },
     },
     { agency: 'Shutterstock', stored: 'Not eligible', shown: 'To upload' },
-    { agency: 'Shutterstock', stored: 'Not eligible', shown: 'Metadata', when: 'never ready', metadataReady: false },
     {
       agency: 'Shutterstock',
       stored: 'Not eligible',
@@ -102,7 +100,7 @@ describe('the shown status', () => {
     },
     { agency: GETTY, stored: 'To upload', shown: 'To upload' },
     { agency: GETTY, stored: 'To upload', shown: 'Metadata', when: 'no country', metadata: { location: 'Harbour' } },
-    { agency: GETTY, stored: 'Not eligible', shown: 'To upload', when: 'not marked ready', metadataReady: false },
+    { agency: GETTY, stored: 'Not eligible', shown: 'To upload' },
     {
       agency: GETTY,
       stored: 'Not eligible',
@@ -140,7 +138,7 @@ describe('the shown status', () => {
   ])('of $agency for "$stored" is "$shown" ($when)', ({ agency, stored, shown, ...given }) => {
     test.library.addCustomAgency('My FTP');
     const asset = sampleAsset({ ...given.asset, metadata: { ...completeMetadata, ...given.metadata } });
-    test.library.saveAssetState(asset, { metadataReady: given.metadataReady ?? true });
+    test.library.saveAssetState(asset);
     test.setStatus(asset.path, agency, stored);
 
     expect(test.library.readAsset(asset.path)?.delivery?.agencies?.[agency]).toBe(shown);

@@ -1,5 +1,4 @@
 import type {
-  AgencyDeliveryDetails,
   DeliveryState,
   DeliveryStatus,
   StoredAssetDetails,
@@ -11,6 +10,7 @@ import { type JudgedAsset, shownStatus } from '../helpers/delivery-status.ts';
 import type { MediaEligibility, StoredMedia } from '../helpers/media-eligibility.ts';
 import type { AssetStore, LibraryContext } from './asset-store.ts';
 import { inOneCommit } from './connection.ts';
+import { agencyDetails } from './delivery-entries.ts';
 import { metadataOf, technicalOf } from './row-mappers.ts';
 import type { AgencyRow, AssetRow, MetadataRow } from './rows.ts';
 
@@ -93,18 +93,6 @@ function deliveryOf(rows: readonly AgencyRow[], asset: JudgedAsset, agencyNames:
   return {
     metadataReady: asset.metadataReady,
     agencies: Object.fromEntries(rows.map((row) => [row.name, status(row)])),
-    agencyMetadata: Object.fromEntries(rows.map((row) => [row.name, detailsOf(row)])),
-  };
-}
-
-function detailsOf(row: AgencyRow): AgencyDeliveryDetails {
-  return {
-    category1: row.category_1,
-    category2: row.category_2,
-    lastUploadedAt: row.last_uploaded_at,
-    onlineAt: row.online_at,
-    insightsUploadAt: row.morvessa_uploaded_at,
-    remoteFilename: row.remote_filename,
-    note: row.upload_note,
+    agencyMetadata: Object.fromEntries(rows.map((row) => [row.name, agencyDetails(row)])),
   };
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { basename, dirname } from 'node:path';
-import type { AssetMetadata } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, FileMove } from '../../../shared/records/asset.ts';
 import { itemsOf, textOf } from '../../../shared/rules/text.ts';
 import type { Connection } from './connection.ts';
 import { metadataParams } from './row-mappers.ts';
@@ -24,6 +24,18 @@ export function createAssetStore({ db, statements }: LibraryContext) {
     'INSERT INTO folders (path, name, updated_at) VALUES (?, ?, ?) ON CONFLICT DO NOTHING',
   );
 
+  const moveHistory = db.prepare<FileMove>(
+    'UPDATE ai_generation_history SET asset_path = @to WHERE asset_path = @from',
+  );
+  const moveGenerations = db.prepare<FileMove>(`
+    UPDATE pending_generations SET source_path = @to
+    WHERE source_path = @from AND NOT EXISTS (SELECT 1 FROM pending_generations WHERE source_path = @to)`);
+
+  const followFile = (move: FileMove): void => {
+    moveHistory.run(move);
+    moveGenerations.run(move);
+  };
+
   const at = (path: string): AssetRow | undefined => statements.getAsset.get(path);
 
   return {
@@ -43,6 +55,9 @@ export function createAssetStore({ db, statements }: LibraryContext) {
       return statements.getAssetById.get(path) ? `${path}#${randomUUID()}` : path;
     },
 
+    /** What is kept of a file by its path alone goes with it. `write` sees to it for records that it moves. */
+    followFile,
+
     removeAlias(path: string): boolean {
       return removeAlias.run(path).changes > 0;
     },
@@ -53,14 +68,15 @@ export function createAssetStore({ db, statements }: LibraryContext) {
       const now = new Date().toISOString();
       statements.insertAsset.run({ ...columns, scanned_at: now });
       if (existing?.source_path === columns.source_path) return;
+      if (existing) followFile({ from: existing.source_path, to: columns.source_path });
       removeAlias.run(columns.source_path);
       const folder = dirname(columns.source_path);
       insertFolder.run(folder, basename(folder), now);
       statements.insertAssetFolder.run(columns.id, folder);
     },
 
-    replaceMetadata(assetId: string, metadata: AssetMetadata | undefined, metadataReady: boolean): void {
-      statements.upsertMetadata.run(metadataParams(assetId, metadata, metadataReady));
+    replaceMetadata(assetId: string, metadata: AssetMetadata | undefined): void {
+      statements.upsertMetadata.run(metadataParams(assetId, metadata));
       replaceKeywords(assetId, metadata);
     },
 

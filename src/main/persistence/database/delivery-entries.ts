@@ -1,6 +1,6 @@
 import type { AgencyDeliveryDetails, DeliveryState, DeliveryStatus } from '../../../shared/records/asset.ts';
 import { isRecord } from '../../../shared/values.ts';
-import type { AgencyColumns } from './rows.ts';
+import type { AgencyColumns, AgencyRow } from './rows.ts';
 
 interface DeliveryEntry {
   agency: string;
@@ -19,6 +19,17 @@ export function deliveryEntries(delivery: DeliveryState | null | undefined): Del
     };
   });
 }
+
+/** The stored values of one asset at one agency. */
+export const agencyDetails = (row: AgencyRow): AgencyDeliveryDetails => ({
+  category1: row.category_1,
+  category2: row.category_2,
+  lastUploadedAt: row.last_uploaded_at,
+  onlineAt: row.online_at,
+  insightsUploadAt: row.morvessa_uploaded_at,
+  remoteFilename: row.remote_filename,
+  note: row.upload_note,
+});
 
 export function agencyColumns(
   assetId: string,

@@ -2,6 +2,7 @@
 import { basename, extname } from 'node:path';
 import type { AssetMetadata, AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { coordinatesText, readCoordinates } from '../../../shared/records/coordinates.ts';
+import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
 import { textOf, trimmedText } from '../../../shared/rules/text.ts';
 import { parseJsonRecord } from '../helpers/json.ts';
 import type { AssetColumns, AssetRow, MetadataRow } from './rows.ts';
@@ -66,7 +67,7 @@ export function technicalOf(row: AssetRow): TechnicalMetadata {
   };
 }
 
-export function metadataParams(assetId: string, metadata: AssetMetadata = {}, metadataReady = false): MetadataRow {
+export function metadataParams(assetId: string, metadata: AssetMetadata = {}): MetadataRow {
   const {
     title,
     description,
@@ -95,7 +96,7 @@ export function metadataParams(assetId: string, metadata: AssetMetadata = {}, me
     price_usd: priceOrNull(price),
     shot_speed: textOf(shotSpeed),
     editorial_prefix: textOf(editorialPrefix),
-    metadata_ready: metadataReady ? 1 : 0,
+    metadata_ready: isMetadataReady(metadata) ? 1 : 0,
     extra_json: JSON.stringify(extra),
     updated_at: new Date().toISOString(),
   };

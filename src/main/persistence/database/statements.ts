@@ -53,6 +53,7 @@ export function prepareStatements(db: Connection) {
     getAgencyName: db.prepare<[agencyId: string], string>('SELECT name FROM agencies WHERE id = ?').pluck(),
     holdBack: db.prepare<[assetId: string, agencyId: string]>(HOLD_BACK),
     upsertAgency: db.prepare<AgencyColumns>(UPSERT_AGENCY),
+    setAgency: db.prepare<AgencyColumns>(SET_AGENCY),
   };
 }
 
@@ -118,11 +119,25 @@ const INSERT_ASSET = `
 const INSERT_METADATA = `
   INSERT INTO asset_metadata (${METADATA_COLUMNS.join(', ')}) VALUES (${named(METADATA_COLUMNS)})`;
 
+const AGENCY_COLUMNS: readonly (keyof AgencyColumns)[] = [
+  'asset_id',
+  'agency_id',
+  'category_1',
+  'category_2',
+  'delivery_status',
+  'last_uploaded_at',
+  'online_at',
+  'morvessa_uploaded_at',
+  'remote_filename',
+  'upload_note',
+];
+
+const INSERT_AGENCY = `INSERT INTO asset_agency_metadata (${AGENCY_COLUMNS}) VALUES (${named(AGENCY_COLUMNS)})`;
+
+const SET_AGENCY = `${INSERT_AGENCY} ON CONFLICT DO UPDATE SET ${replaced(AGENCY_COLUMNS.slice(2))}`;
+
 const UPSERT_AGENCY = `
-  INSERT INTO asset_agency_metadata (asset_id, agency_id, category_1, category_2, delivery_status, last_uploaded_at,
-    online_at, morvessa_uploaded_at, remote_filename, upload_note)
-  VALUES (@asset_id, @agency_id, @category_1, @category_2, @delivery_status, @last_uploaded_at,
-    @online_at, @morvessa_uploaded_at, @remote_filename, @upload_note)
+  ${INSERT_AGENCY}
   ON CONFLICT DO UPDATE SET
     ${replaced(['category_1', 'category_2', 'delivery_status', 'last_uploaded_at', 'remote_filename', 'upload_note'])},
     online_at = COALESCE(excluded.online_at, online_at),

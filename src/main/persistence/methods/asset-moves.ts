@@ -30,6 +30,9 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
   const moveUnwritten = db.prepare<[to: string, from: string]>(
     'UPDATE OR REPLACE unwritten_files SET source_path = ? WHERE source_path = ?',
   );
+  const loseGeneration = db.prepare<[path: string]>(
+    "UPDATE pending_generations SET source_path = '' WHERE source_path = ?",
+  );
   const previewOf = db
     .prepare<[path: string], string>('SELECT preview_path FROM depositphotos_preview_cache WHERE source_path = ?')
     .pluck();
@@ -60,6 +63,9 @@ export function createAssetMoves({ db }: LibraryContext, store: AssetStore): Pic
           const preview = previewOf.get(from);
           if (preview) movePreview.run({ from, to, preview: targets.get(preview) ?? preview });
           const record = store.at(from);
+          // The file that was there before has gone.
+          if (record) loseGeneration.run(to);
+          store.followFile({ from, to });
           if (record) move(record, to);
           else if (!store.at(to)) moveCopy(from, to);
         }

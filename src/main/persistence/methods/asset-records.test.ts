@@ -95,6 +95,11 @@ describe('saving an asset', () => {
       pixel_width: 6000,
     });
   });
+});
+
+describe('a status', () => {
+  const change = (status: DeliveryStatus, before: DeliveryStatus | null = null, details = {}) =>
+    test.library.changeStatus(path, 'Pond5', { status, before, ...details });
 
   it.each<[string, string, DeliveryStatus, Partial<AssetRecord>, string | undefined]>([
     ['Shutterstock', 'a blank title', 'To upload', { metadata: {} }, 'To upload'],
@@ -108,39 +113,33 @@ describe('saving an asset', () => {
     ['Nowhere', 'nobody knowing it', 'To upload', {}, undefined],
   ])('stores for %s with %s', (agency, _, status, fields, stored) => {
     const asset = sampleAsset({ metadata: completeMetadata, ...fields });
-    test.library.saveAssetState(asset, { metadataReady: true, agencies: { [agency]: status } });
+    test.library.saveAssetState(asset);
+    expect(test.library.changeStatus(asset.path, agency, { status, before: null })).toBe(stored !== undefined);
     expect(test.statusOf(asset.path, agency)).toBe(stored);
   });
 
-  it('cannot undo what an upload has done meanwhile', () => {
+  it('cannot undo what has happened meanwhile, nor anything while an upload is open', () => {
     register(sampleAsset());
-    const save = (status: DeliveryStatus) =>
-      test.library.saveAssetState(sampleAsset(), { agencies: { 'Adobe Stock': status } });
-    test.setStatus(path, 'Adobe Stock', 'Uploading');
-    test.addJob(path, 'Adobe Stock', 'uploading');
-    save('To upload');
-    expect(test.statusOf(path, 'Adobe Stock')).toBe('Uploading');
-
-    test.db.exec(`
-      UPDATE upload_jobs SET stage = 'completed';
-      UPDATE asset_agency_metadata SET delivery_status = 'Uploaded', last_uploaded_at = '2026-05-02'`);
-    save('Uploading');
-    const delivery = test.library.readAsset(path)?.delivery;
-    expect(delivery?.agencies?.['Adobe Stock']).toBe('Uploaded');
-    expect(delivery?.agencyMetadata?.['Adobe Stock']?.lastUploadedAt).toBe('2026-05-02');
+    expect([change('In queue'), change('In queue')]).toEqual([true, true]);
+    test.setStatus(path, 'Pond5', 'Uploading');
+    test.addJob(path, 'Pond5', 'uploading');
+    expect(change('To upload', 'Uploading')).toBe(false);
+    test.db.exec("UPDATE upload_jobs SET stage = 'completed'");
+    test.setStatus(path, 'Pond5', 'Uploaded');
+    expect([change('In queue'), change('To upload', 'In queue'), test.statusOf(path, 'Pond5')]).toEqual([
+      false,
+      false,
+      'Uploaded',
+    ]);
+    expect([change('To upload', 'Uploaded'), test.statusOf(path, 'Pond5')]).toEqual([true, 'To upload']);
   });
 
-  it('keeps the times of a publication, and replaces the note', () => {
-    const details = { onlineAt: '2026-05-03', insightsUploadAt: '2026-05-01', note: 'Slow', category1: '5' };
-    const agencies = { Pond5: 'Online' } as const;
-    test.library.saveAssetState(sampleAsset(), { agencies, agencyMetadata: { Pond5: details } });
-    test.library.saveAssetState(sampleAsset(), { agencies });
-    expect(test.library.readAsset(path)?.delivery?.agencyMetadata?.Pond5).toMatchObject({
-      onlineAt: '2026-05-03',
-      insightsUploadAt: '2026-05-01',
-      note: null,
-      category1: '',
-    });
+  it('leaves the dates alone that it does not name', () => {
+    register(sampleAsset());
+    change('Online', null, { onlineAt: '2026-05-03', insightsUploadAt: '2026-05-01', note: 'Slow' });
+    change('In review', 'Online', { onlineAt: null });
+    const details = { onlineAt: null, insightsUploadAt: '2026-05-01', note: 'Slow' };
+    expect(test.library.readAsset(path)?.delivery?.agencyMetadata?.Pond5).toMatchObject(details);
   });
 });
 
@@ -259,7 +258,7 @@ describe('a file found at another place', () => {
       id: first,
       ...named(completeMetadata.title ?? ''),
     });
-    test.library.saveAssetState({ ...scanned, ...named('Typed at the copy') }, { agencies: { Pond5: 'To upload' } });
+    test.library.saveAssetState({ ...scanned, ...named('Typed at the copy') });
     expect(title(second)).toBe('Typed at the copy');
     expect(test.library.authorizeDuplicateUpload(first, 'Pond5')).toBe(true);
 

@@ -1,14 +1,15 @@
 import { basename } from 'node:path';
-import type { DeliveryState, DeliveryStatus } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, DeliveryStatus } from '../../../shared/records/asset.ts';
 import { gettyMetadataReady } from '../../../shared/rules/agency-metadata.ts';
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
 import { storedMedia } from '../database/asset-reader.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
-import { agencyColumns, deliveryEntries } from '../database/delivery-entries.ts';
-import { assetParams, type RecordedAsset, technicalOf } from '../database/row-mappers.ts';
+import { agencyColumns, agencyDetails } from '../database/delivery-entries.ts';
+import { assetParams, metadataOf, type RecordedAsset, technicalOf } from '../database/row-mappers.ts';
 import type { AssetRow } from '../database/rows.ts';
+import { OPEN_STAGES } from '../database/upload-jobs.ts';
 import { agencyId, customAgencyStatus, historicalStatuses, isCustomAgency } from '../helpers/agency-names.ts';
 import { GETTY, isWaitingForUpload } from '../helpers/delivery-status.ts';
 import type { MediaEligibility } from '../helpers/media-eligibility.ts';
@@ -19,7 +20,7 @@ export function createAssetStates(
   context: LibraryContext,
   store: AssetStore,
   eligibility: MediaEligibility,
-): Pick<AssetRecordOperations, 'saveAssetState' | 'saveFileStat' | 'saveVideoAudioSilence'> {
+): Pick<AssetRecordOperations, 'saveAssetState' | 'changeStatus' | 'saveFileStat' | 'saveVideoAudioSilence'> {
   const { db, statements } = context;
   const saveStat = db.prepare<[size: number | null, modified: string, path: string]>(
     'UPDATE assets SET file_size_bytes = ?, modified_at = ? WHERE source_path = ?',
@@ -30,10 +31,11 @@ export function createAssetStates(
   const saveSilence = db.prepare<[silent: number, id: string, size: number | null, modified: string | null]>(
     'UPDATE assets SET audio_silent = ? WHERE id = ? AND file_size_bytes IS ? AND modified_at IS ?',
   );
-  const saveStatuses = createStatusSaves(context, eligibility);
 
   return {
-    saveAssetState(asset, delivery) {
+    changeStatus: createStatusChanges(context, store, eligibility),
+
+    saveAssetState(asset) {
       const path = asset.path || asset.id;
       if (!path) return false;
       inOneCommit(db, () => {
@@ -42,8 +44,7 @@ export function createAssetStates(
           ? { ...assetParams(withStoredFile(asset, existing)), ...identityOf(existing) }
           : { ...assetParams({ ...asset, path, name: basename(path) }), id: store.newId(path) };
         store.write(columns, existing);
-        store.replaceMetadata(columns.id, asset.metadata, Boolean(delivery?.metadataReady));
-        saveStatuses(columns.id, asset, delivery);
+        store.replaceMetadata(columns.id, asset.metadata);
       });
       return true;
     },
@@ -75,42 +76,47 @@ function withStoredFile(asset: RecordedAsset, record: AssetRow): RecordedAsset {
   };
 }
 
-function createStatusSaves({ db, agencyNames, statements }: LibraryContext, eligibility: MediaEligibility) {
-  const readStatus = db
-    .prepare<[assetId: string, agencyId: string], DeliveryStatus>(
-      'SELECT delivery_status FROM asset_agency_metadata WHERE asset_id = ? AND agency_id = ?',
-    )
-    .pluck();
-  const hasOpenJob = db.prepare<[assetId: string, agencyId: string]>(`
-    SELECT 1 FROM upload_jobs
-    WHERE asset_id = ? AND agency_id = ? AND stage IN ('planned', 'waiting', 'uploading')`);
-
-  const missesMetadata = (agency: string, { metadata }: RecordedAsset): boolean => {
-    if (agency === GETTY) return !gettyMetadataReady(metadata ?? {});
-    return agency === 'Depositphotos' && !isMetadataReady({ metadata });
-  };
+function createStatusChanges(
+  { db, agencyNames, statements }: LibraryContext,
+  store: AssetStore,
+  eligibility: MediaEligibility,
+): AssetRecordOperations['changeStatus'] {
+  const hasOpenJob = db.prepare<[assetId: string, agencyId: string]>(
+    `SELECT 1 FROM upload_jobs WHERE asset_id = ? AND agency_id = ? AND stage IN ${OPEN_STAGES}`,
+  );
 
   /** Fewer rules than for showing a status: those are applied whenever it is read. */
-  const allowedStatus = (agency: string, wanted: DeliveryStatus, assetId: string, asset: RecordedAsset) => {
+  const allowedStatus = (agency: string, wanted: DeliveryStatus, record: AssetRow): DeliveryStatus => {
     if (historicalStatuses.has(wanted)) return wanted;
-    const record = statements.getAssetById.get(assetId);
-    if (record && eligibility(storedMedia(record, statements.getMetadata.get(assetId)), agency)) return 'Not eligible';
-    const isBound = !isCustomAgency(agency, agencyNames);
-    if (isBound && record && filenameIssue(record.original_filename)) return 'Metadata';
-    return isWaitingForUpload(wanted) && missesMetadata(agency, asset) ? 'Metadata' : wanted;
+    const words = statements.getMetadata.get(record.id);
+    if (eligibility(storedMedia(record, words), agency)) return 'Not eligible';
+    if (!isCustomAgency(agency, agencyNames) && filenameIssue(record.original_filename)) return 'Metadata';
+    const metadata = metadataOf(words, statements.getKeywords.all(record.id));
+    return isWaitingForUpload(wanted) && missesMetadata(agency, metadata) ? 'Metadata' : wanted;
   };
 
-  return (assetId: string, asset: RecordedAsset, delivery: DeliveryState | null | undefined): void => {
-    for (const { agency, status, details } of deliveryEntries(delivery)) {
-      const id = agencyId(agency);
-      if (!statements.getAgencyName.get(id)) continue;
-      const stored = readStatus.get(assetId, id);
-      const isOpen = hasOpenJob.get(assetId, id) !== undefined;
-      // The page has not heard yet how the upload ended: all it says of this agency is out of date.
-      if (status === 'Uploading' && !isOpen) continue;
-      const wanted = (isOpen && stored) || status;
-      const allowed = customAgencyStatus(agency, allowedStatus(agency, wanted, assetId, asset), agencyNames);
-      statements.upsertAgency.run(agencyColumns(assetId, id, allowed, details));
-    }
+  return (sourcePath, agency, { status, before, ...details }) => {
+    const record = store.behind(sourcePath);
+    const id = agencyId(agency);
+    if (!record || statements.getAgencyName.get(id) === undefined || hasOpenJob.get(record.id, id)) return false;
+    const stored = statements.getAgencies.all(record.id).find(({ agency_id }) => agency_id === id);
+    const happened = historyOf(stored?.delivery_status);
+    if (happened !== historyOf(before) && happened !== historyOf(status)) return false;
+    const allowed = customAgencyStatus(agency, allowedStatus(agency, status, record), agencyNames);
+    const given = Object.entries(details).filter(([, value]) => value !== undefined);
+    const now = { ...(stored && agencyDetails(stored)), ...Object.fromEntries(given) };
+    statements.setAgency.run(agencyColumns(record.id, id, allowed, now));
+    return true;
   };
+}
+
+/** What has happened at an agency, as far as it matters to a later change; null before any upload. */
+function historyOf(status: DeliveryStatus | null | undefined): DeliveryStatus | null {
+  if (!status || !historicalStatuses.has(status)) return null;
+  return status === 'Queued' || status === 'Uploading' ? 'In queue' : status;
+}
+
+function missesMetadata(agency: string, metadata: AssetMetadata): boolean {
+  if (agency === GETTY) return !gettyMetadataReady(metadata);
+  return agency === 'Depositphotos' && !isMetadataReady({ metadata });
 }

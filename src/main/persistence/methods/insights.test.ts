@@ -7,7 +7,7 @@ const agency = 'Shutterstock';
 
 beforeEach(() => {
   test = openTestLibrary();
-  test.library.saveAssetState(sampleAsset({ metadata: completeMetadata }), { metadataReady: true });
+  test.library.saveAssetState(sampleAsset({ metadata: completeMetadata }));
 });
 
 afterEach(() => test.close());

@@ -36,7 +36,7 @@ export function createPathReconciliation(
         absorb(scanned.id, id);
         dropRepeatedJobs.run({ id });
         store.write(columns, existing);
-        store.replaceMetadata(id, metadata, Boolean(delivery?.metadataReady));
+        store.replaceMetadata(id, metadata);
         for (const { agency, status, details } of deliveryEntries(delivery)) {
           const stored = customAgencyStatus(agency, status, agencyNames);
           const key = agencyId(agency);

@@ -6,6 +6,6 @@ import { sampleAsset } from '../library.fixture.ts';
 const library = new AssetDatabase(process.argv[2] ?? '');
 for (let save = 1; ; save += 1) {
   const keywords = Array.from({ length: 30 }, (_, index) => `${save}-${index}`);
-  library.saveAssetState(sampleAsset({ metadata: { title: String(save), keywords } }), { metadataReady: true });
+  library.saveAssetState(sampleAsset({ metadata: { title: String(save), keywords } }));
   writeSync(1, `${save}\n`);
 }

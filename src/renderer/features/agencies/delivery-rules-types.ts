@@ -8,8 +8,11 @@ export interface DeliveryRules {
   gettyLocationMissing(asset: AssetRecord, agency: string): boolean;
   agencyMetadataReady(asset: AssetRecord, agency: string, generallyReady?: boolean): boolean;
   isUncheckedCustomAgency(agency: string): boolean;
-  /** The asset's own delivery record, brought up to date; a promotion is saved on the way. */
-  getDeliveryState(asset: AssetRecord): DeliveryState;
+  /**
+   * What has happened to the asset, as the library holds it. What can be derived is not in it: `agencyDeliveryStatus`
+   * answers what to show. To change a status, call `changeStatuses`.
+   */
+  getDeliveryState(asset: AssetRecord): Readonly<DeliveryState>;
   getAssetStatus(asset: AssetRecord): 'cannot-upload' | 'ready-to-upload' | 'needs-metadata';
   isAgencyIncluded(agency: string, asset: AssetRecord): boolean;
   /** At most one entry. */

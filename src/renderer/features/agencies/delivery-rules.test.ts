@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
@@ -10,14 +10,13 @@ import { createDeliveryRules } from './delivery-rules.ts';
 beforeEach(() => localStorage.clear());
 
 function setUp(choices: Record<string, object> = {}) {
-  const saveAssetState = vi.fn(async () => true);
-  const context = createRendererContext({ saveAssetState } as unknown as WorkspaceApi);
+  const context = createRendererContext({} as WorkspaceApi);
   const agencyNames = [...restoreAgencyNames(), '123RF', 'Storyblocks', 'My server'];
   const enabled = Object.fromEntries(agencyNames.map((agency) => [agency, { enabled: true, ...choices[agency] }]));
   localStorage.setItem('ferlane.agencyInclusion', JSON.stringify(enabled));
   context.state.delivery.agencyInclusion = restoreAgencyInclusion(agencyNames);
   const rules = createDeliveryRules(context, agencyNames);
-  return { rules, saveAssetState, context };
+  return { rules, context };
 }
 
 function photo(changes: Partial<AssetRecord> = {}, statuses: Record<string, DeliveryStatus> = {}): AssetRecord {
@@ -65,45 +64,27 @@ test('an exclusive agency and the others bar each other, whoever holds the asset
   const elsewhere = photo({}, { Shutterstock: 'Uploaded' });
   expect(rules.agencyDeliveryStatus(elsewhere, 'Getty Images / iStock')).toBe('Exclusive lock');
   expect(rules.agencyDeliveryStatus(elsewhere, 'Shutterstock')).toBe('Uploaded');
-  expect(elsewhere.delivery?.agencies?.['Getty Images / iStock']).toBe('Metadata');
 
   const exclusive = photo({}, { 'Getty Images / iStock': 'In queue' });
   expect(rules.agencyDeliveryStatus(exclusive, 'Shutterstock')).toBe('Exclusive lock');
   expect(rules.agencyDeliveryStatus(exclusive, 'Getty Images / iStock')).toBe('In queue');
 });
 
-test('changed statuses are saved once, and never before the asset’s details are known', async () => {
-  const { rules, saveAssetState } = setUp();
-  const asset = photo({ detailsLoaded: false });
-  rules.getDeliveryState(asset);
-  await new Promise((resolve) => setTimeout(resolve, 5));
-  expect(saveAssetState).not.toHaveBeenCalled();
-
-  asset.detailsLoaded = true;
-  rules.getDeliveryState(asset);
-  rules.getDeliveryState(asset);
-  await vi.waitFor(() => expect(saveAssetState).toHaveBeenCalledOnce());
-  expect(saveAssetState).toHaveBeenCalledWith(asset, asset.delivery, { preserveMetadata: true });
-  rules.getDeliveryState(asset);
-  await new Promise((resolve) => setTimeout(resolve, 5));
-  expect(saveAssetState).toHaveBeenCalledOnce();
-});
-
-test('new metadata and a released status count at once, within the same pass', () => {
+test('what is derived follows the words, and leaves the record alone', () => {
   const { rules } = setUp();
-  const asset = photo({}, { Shutterstock: 'Rejected' });
-  expect(rules.agencyDeliveryStatus(asset, 'Shutterstock')).toBe('Rejected');
-  rules.getDeliveryState(asset).agencies = { Shutterstock: 'Metadata' };
+  const asset = photo({}, { Shutterstock: 'Not eligible' });
   expect(rules.agencyDeliveryStatus(asset, 'Shutterstock')).toBe('To upload');
   asset.metadata = { ...asset.metadata, title: '' };
   expect(rules.agencyDeliveryStatus(asset, 'Shutterstock')).toBe('Metadata');
+  expect(rules.getDeliveryState(asset)).toEqual({ metadataReady: false, agencies: { Shutterstock: 'Not eligible' } });
+  expect(asset.delivery).toEqual({ agencies: { Shutterstock: 'Not eligible' } });
 });
 
-test('a state kept by an earlier version becomes the asset’s own record', () => {
+test('a state kept by an earlier version counts until the library has it', () => {
   localStorage.setItem('ferlane.deliveryStates', '{"/sea.jpg":{"agencies":{"Pond5":"Online"}},"/bad.jpg":"?"}');
   const { rules, context } = setUp();
   const asset = photo();
   delete asset.delivery;
   expect(rules.agencyDeliveryStatus(asset, 'Pond5')).toBe('Online');
-  expect(context.state.delivery.deliveryStates).toEqual({ '/sea.jpg': asset.delivery });
+  expect(Object.keys(context.state.delivery.deliveryStates)).toEqual(['/sea.jpg']);
 });

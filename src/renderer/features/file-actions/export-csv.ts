@@ -4,11 +4,12 @@ import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
-import { assetKey } from '../../runtime/keys.ts';
+import { assetKey, pathKey } from '../../runtime/keys.ts';
 import { selectedAssets } from '../../state/selected-assets.ts';
 import { createFloatingMenu } from '../gallery/floating-menu.ts';
 import type { StatusLine } from '../settings/status-line.ts';
 import { type ExportScope, emptyMessage, savedMessage } from './export-messages.ts';
+import { unlistedFiles } from './folder-files.ts';
 
 const GAP = 4;
 
@@ -27,10 +28,14 @@ export function connectCsvExport(context: WorkspaceContext, status: StatusLine):
     return (pressed?.dataset.exportScope as ExportScope | undefined) ?? 'all';
   }
 
-  function assetsIn(scope: ExportScope, agency: string): AssetRecord[] {
-    if (scope === 'selected') return selectedAssets(state);
-    if (scope === 'all') return [...state.assets.items];
-    return state.assets.items.filter((asset) => bindings.agencyDeliveryStatus(asset, agency) === 'Uploaded');
+  /** With their details: files that are still being read would have blank rows. */
+  async function assetsIn(scope: ExportScope, agency: string): Promise<AssetRecord[]> {
+    if (scope === 'selected') return bindings.loadAssetDetails(selectedAssets(state).map(assetKey));
+    const unlisted = await unlistedFiles(context);
+    const keys = [...state.assets.items.map(assetKey), ...unlisted.map(({ path }) => pathKey(path))];
+    const assets = await bindings.loadAssetDetails(keys);
+    if (scope === 'all') return assets;
+    return assets.filter((asset) => bindings.agencyDeliveryStatus(asset, agency) === 'Uploaded');
   }
 
   async function exportFor(agency: string): Promise<void> {
@@ -38,8 +43,7 @@ export function connectCsvExport(context: WorkspaceContext, status: StatusLine):
     const failure = ui('Could not export the metadata CSV.');
     try {
       const options = agency === 'Dreamstime' ? await dreamstimeOptions(api) : undefined;
-      // Files that are still being read would have blank rows.
-      const assets = await bindings.loadAssetDetails(assetsIn(scope, agency).map(assetKey));
+      const assets = await assetsIn(scope, agency);
       const { files, taken } = agencyCsvs(agency, assets, options);
       if (files.length === 0) {
         status.say(emptyMessage(agency, scope), 'error');

@@ -1,4 +1,5 @@
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { connectCsvImport } from '../csv-import/import-run.ts';
 import { createStatusLine } from '../settings/status-line.ts';
 import { connectCsvExport } from './export-csv.ts';
 import { addInsightsButtons } from './insights-buttons.ts';
@@ -13,6 +14,7 @@ export function initialize(context: WorkspaceContext): void {
   const status = createStatusLine(place);
   const view = connectWorkspaceView(context, () => status.say(''));
   if (!view) return;
+  connectCsvImport(context, status);
   connectCsvExport(context, status);
   offerPreviousUploads(context);
   addInsightsButtons(context);

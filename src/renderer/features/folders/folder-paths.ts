@@ -14,5 +14,10 @@ export function isSameOrInside(path: string, directory: string): boolean {
   return withoutEnd(path) === folder || path.startsWith(`${folder}/`) || path.startsWith(`${folder}\\`);
 }
 
+/** And in no folder below it. */
+export function isDirectlyIn(path: string, directory: string): boolean {
+  return isSameOrInside(path, directory) && !/[\\/]/.test(path.slice(withoutEnd(directory).length + 1));
+}
+
 /** The path of a drive ends with the separator that all paths inside it have in common. */
 const withoutEnd = (path: string) => path.replace(/[\\/]$/, '');

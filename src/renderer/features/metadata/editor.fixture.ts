@@ -49,6 +49,7 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
     onMetadataUpdated: () => () => {},
     notifyAssetSelection: (selection: InspectorSelection) => void told.push(selection),
     saveAssetState: vi.fn(async () => true),
+    changeAssetStatuses: vi.fn(async () => true),
     inspectAsset: vi.fn(async () => null),
     saveAssetMetadata: (asset: AssetRecord) =>
       new Promise<MetadataSaveResult>((resolve) => {
@@ -115,10 +116,7 @@ function dependencies(messages: string[]): MetadataDependencies {
     renderCardDelivery: () => document.createElement('div'),
     refreshMetadataGallery: nothing,
     deliveryKey: ({ path }) => path,
-    getDeliveryState(asset) {
-      asset.delivery ??= { agencies: {} };
-      return asset.delivery;
-    },
+    getDeliveryState: ({ delivery = {} }) => delivery,
     agencyDeliveryStatus: () => 'To upload',
     filenameRuleIssues: () => [],
   };

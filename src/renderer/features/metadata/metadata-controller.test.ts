@@ -124,7 +124,7 @@ it('saves what a feature has set in the shown record by itself together with wha
   const saveAssetMetadata = vi.fn(async (..._: unknown[]) => ({ ok: true }));
   const page = openEditor([photo('a.jpg', { title: 'Old', keywords: ['sea'] })], { saveAssetMetadata });
   const [asset] = page.context.state.assets.items as [AssetRecord];
-  const changed = () => saveAssetMetadata.mock.lastCall?.[2];
+  const changed = () => saveAssetMetadata.mock.lastCall?.[1];
   page.select(0);
   page.type('title-input', 'New');
   asset.metadata = { ...asset.metadata, keywords: ['sea', 'fog'], categoryId: 4 };

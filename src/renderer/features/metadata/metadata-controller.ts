@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
+import { changeUploadTargets } from '../agencies/panel/upload-targets.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
 import { createInspectorView } from '../inspector/inspector-view.ts';
 import { createSelectionMessage } from '../inspector/second-window/selection-message.ts';
@@ -14,9 +15,10 @@ import { createAssetSaves } from '../records/metadata-saves.ts';
 import { createMetadataUpdates } from '../records/metadata-updates.ts';
 import { createSaveProgress } from '../records/save-progress.ts';
 import { confirmUploadedStatusReset } from '../records/status-reset.ts';
+import { createStatusSaves } from '../records/status-saves.ts';
 import { createUnsavedEdits } from '../records/unsaved-edits.ts';
 import type { MetadataDependencies } from './dependencies.ts';
-import { refreshCategoryOptions } from './form/category-options.ts';
+import { refreshCategories } from './form/categories.ts';
 import * as editorial from './form/editorial-prefix.ts';
 import { createFileRename } from './form/file-rename.ts';
 import { isBeingTyped } from './form/form-controls.ts';
@@ -41,16 +43,15 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     details,
     findAsset,
     save: saves.save,
+    saveInLibrary: saves.persistAssetState,
     progress: createSaveProgress(),
     showMessage: (message) => deps.showMoveToast(message),
   });
   const form = createMetadataForm();
   const keywords = createKeywordEditor(context, changeAndSave);
   const selectionMessage = createSelectionMessage(context, deps);
-  const legacy = createLegacyDeliveries(state, {
-    deliveryKey: (asset) => deps.deliveryKey(asset),
-    persistAssetState: saves.persistAssetState,
-  });
+  const { changeStatuses } = createStatusSaves(context, details);
+  const legacy = createLegacyDeliveries(state, { deliveryKey: (asset) => deps.deliveryKey(asset), changeStatuses });
 
   /** With several selected, what is shown belongs to all of them. */
   const isAlone = () => state.selection.indexes.size <= 1;
@@ -126,7 +127,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     edits.layOver(asset);
     if (asset.detailsLoaded === false) saves.noteShown(asset);
     else edits.watch(asset);
-    form.fill(asset, isAlone(), () => refreshCategoryOptions(context, asset));
+    form.fill(asset, isAlone(), () => refreshCategories(context, asset));
     extensions.updateMetadataCharacterCounts?.();
     if (isAlone()) keywords.showKeywords(asset);
     else keywords.release();
@@ -147,11 +148,11 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     form.move(from, to);
     keywords.move(from, to);
     legacy.rename(from, to);
-    delete state.delivery.uploadTargets[from];
+    if (state.delivery.uploadTargets[from]) changeUploadTargets(state.delivery, new Map([[from, null]]));
     selectionMessage.move(from, to);
   }
 
-  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { ...saves, findAsset, rekey });
+  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { findAsset, rekey });
   const markIllustration = (asset: AssetRecord) => {
     if (edits.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
@@ -162,6 +163,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     ...editorial,
     persistAssetMetadata: saves.persistAssetMetadata,
     persistAssetState: saves.persistAssetState,
+    changeStatuses,
     sendWaitingSaves() {
       changes.changeUnread();
       saves.sendWaitingSaves();

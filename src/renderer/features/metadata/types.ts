@@ -1,5 +1,6 @@
 import type { AssetMetadata, AssetRecord, FileMove, MetadataUpdate } from '../../../shared/records/asset.ts';
 import type { AssetKey } from '../../runtime/keys.ts';
+import type { StatusSaves } from '../records/status-saves.ts';
 
 /** Metadata fields to set; a field that is present but undefined is removed. */
 export type MetadataPatch = { [Field in keyof AssetMetadata]?: AssetMetadata[Field] | undefined };
@@ -13,8 +14,17 @@ export type MetadataChange = (asset: AssetRecord) => MetadataPatch | null;
 /** What a change to many assets did. */
 export interface ChangedAssets {
   keys: AssetKey[];
+  /** The assets that could not be read or saved; settles when every save has ended. */
+  failed: Promise<ReadonlySet<AssetKey>>;
   /** Puts each old value back where the change's own value still stands. */
   undo(): Promise<ChangedAssets>;
+}
+
+export interface ChangeOptions {
+  /** Filled in by the program: replaces nothing that the user has entered and that is still on its way. */
+  isDefault?: boolean;
+  /** The files keep the words that they hold. */
+  inLibraryOnly?: boolean;
 }
 
 export interface SaveOptions {
@@ -25,9 +35,9 @@ export interface SaveOptions {
 }
 
 /** Saves assets without losing an edit to an older copy of the record. */
-export interface MetadataSaves {
+export interface MetadataSaves extends StatusSaves {
   /**
-   * Saves the asset's metadata and delivery state. Nothing is sent before the asset's stored details
+   * Saves the asset's metadata. Nothing is sent before the asset's stored details
    * are known: what changed here is then laid over them. Answers nothing for an asset without a path
    * and for an unavailable file.
    */
@@ -38,10 +48,13 @@ export interface MetadataSaves {
   /**
    * The one road for changes to many. Assets whose details are loaded hold the change when the call
    * returns, the others as soon as their details are read. Settles when every save is under way;
-   * failed ones are shown in one message. A default that the program fills in by itself replaces nothing that the
-   * user has entered and that is still on its way.
+   * failed ones are shown in one message. The change is told the key under which its asset was given.
    */
-  changeAssets(keys: readonly AssetKey[], change: MetadataChange, isDefault?: boolean): Promise<ChangedAssets>;
+  changeAssets(
+    keys: readonly AssetKey[],
+    change: (asset: AssetRecord, key: AssetKey) => MetadataPatch | null,
+    options?: ChangeOptions,
+  ): Promise<ChangedAssets>;
   /** The current records with their details; missing ones are read first, unreadable ones left out. */
   loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]>;
   /**

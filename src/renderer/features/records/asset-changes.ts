@@ -1,13 +1,13 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { lastSegment } from '../folders/folder-paths.ts';
-import type { ChangedAssets, MetadataChange, MetadataPatch, MetadataSaves } from '../metadata/types.ts';
+import type { ChangedAssets, ChangeOptions, MetadataPatch, MetadataSaves } from '../metadata/types.ts';
 import type { AssetDetails } from './asset-details.ts';
 import type { FindAsset } from './asset-lookup.ts';
 import { reverted, valuesBefore } from './metadata-changes.ts';
 import type { AssetSaves } from './metadata-saves.ts';
 import type { SaveProgress } from './save-progress.ts';
-import { brokenSave, reportFailures, type SaveFailure } from './save-reports.ts';
+import { brokenSave, refusedSave, reportFailures, type SaveFailure } from './save-reports.ts';
 import { inSlices, withWorkers } from './slices.ts';
 import type { UnsavedEdits } from './unsaved-edits.ts';
 
@@ -19,6 +19,7 @@ interface Parts {
   details: AssetDetails;
   findAsset: FindAsset;
   save: AssetSaves['save'];
+  saveInLibrary: AssetSaves['persistAssetState'];
   progress: SaveProgress;
   showMessage(message: string): void;
 }
@@ -26,13 +27,15 @@ interface Parts {
 type Applied = { before: MetadataPatch; after: MetadataPatch };
 
 /** Changes and saves many assets: each one's current record, with its details, in slices. */
-export function createAssetChanges({ edits, details, findAsset, save, progress, showMessage }: Parts) {
+export function createAssetChanges(parts: Parts) {
+  const { edits, details, findAsset, save, saveInLibrary, progress, showMessage } = parts;
   /** Changes of assets whose details are still being read. */
   const waiting = new Set<() => void>();
 
   async function readMissing(
     keys: readonly AssetKey[],
     use: (asset: AssetRecord, key: AssetKey) => void,
+    failed: Set<AssetKey> = new Set(),
   ): Promise<SaveFailure[]> {
     const failures: SaveFailure[] = [];
     await withWorkers(keys, READERS, async (key) => {
@@ -40,20 +43,19 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
       try {
         use(await details.load(known?.path ?? key, known), key);
       } catch (error) {
+        failed.add(key);
         failures.push(brokenSave(known?.name ?? lastSegment(key), error));
       }
     });
     return failures;
   }
 
-  const changeAssets = (keys: readonly AssetKey[], change: MetadataChange, isDefault = false) =>
-    makeChange(keys, change, { isDefault });
-
   async function makeChange(
     keys: readonly AssetKey[],
     change: (asset: AssetRecord, key: AssetKey) => MetadataPatch | null,
-    { isUndo = false, isDefault = false },
+    { isUndo = false, isDefault = false, inLibraryOnly = false }: ChangeOptions & { isUndo?: boolean } = {},
   ): Promise<ChangedAssets> {
+    const failed = new Set<AssetKey>();
     const applied = new Map<AssetKey, Applied>();
     const saves: Promise<SaveFailure | null>[] = [];
     const moment = edits.nextMoment();
@@ -67,8 +69,17 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
       return true;
     }
 
-    function start(asset: AssetRecord): void {
-      saves.push(save(asset, false, isUndo).finally(progress.countOne));
+    async function saveChange(asset: AssetRecord, key: AssetKey): Promise<SaveFailure | null> {
+      const saving = inLibraryOnly
+        ? saveInLibrary(asset).then((isSaved) => (isSaved ? null : refusedSave(asset.name, undefined)))
+        : save(asset, false, isUndo);
+      const failure = await saving;
+      if (failure) failed.add(key);
+      return failure;
+    }
+
+    function start(asset: AssetRecord, key: AssetKey): void {
+      saves.push(saveChange(asset, key).finally(progress.countOne));
     }
 
     const { loaded, missing } = sortByDetails(new Set(keys), findAsset);
@@ -82,16 +93,17 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
     };
     waiting.add(changeUnread);
     progress.expect(changed.length + missing.length);
-    await inSlices(changed, start);
-    const unreadable = await readMissing(missing, (asset, key) => {
+    await inSlices(changed, (asset) => start(asset, assetKey(asset)));
+    const readAndChange = (asset: AssetRecord, key: AssetKey) => {
       unread.delete(key);
-      if (apply(asset, key)) start(asset);
+      if (apply(asset, key)) start(asset, key);
       else progress.countOne();
-    });
+    };
+    const unreadable = await readMissing(missing, readAndChange, failed);
     waiting.delete(changeUnread);
     unreadable.forEach(progress.countOne);
-    void reportWhenSaved(saves, unreadable);
-    return { keys: [...applied.keys()], undo: () => undo(applied) };
+    const ended = reportWhenSaved(saves, unreadable);
+    return { keys: [...applied.keys()], failed: ended.then(() => failed), undo: () => undo(applied) };
   }
 
   function undo(applied: ReadonlyMap<AssetKey, Applied>): Promise<ChangedAssets> {
@@ -117,7 +129,7 @@ export function createAssetChanges({ edits, details, findAsset, save, progress, 
   }
 
   return {
-    changeAssets,
+    changeAssets: makeChange,
     loadAssetDetails,
     /** The page closes: what waits for details goes out without them. */
     changeUnread() {

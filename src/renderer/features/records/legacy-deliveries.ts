@@ -1,61 +1,60 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 import { DELIVERY_STORAGE_KEY } from '../agencies/delivery-rules.ts';
-import type { AssetSaves } from './metadata-saves.ts';
+import { isHistory, type StatusSaves, type WantedStatuses } from './status-saves.ts';
 
-interface Dependencies {
+interface Dependencies extends StatusSaves {
   deliveryKey(asset: AssetRecord): string;
-  persistAssetState: AssetSaves['persistAssetState'];
 }
 
 /** Delivery states that earlier versions kept in the page's storage: they move into the library one by one. */
 export function createLegacyDeliveries({ delivery }: Pick<WorkspaceState, 'delivery'>, deps: Dependencies) {
-  function store(): void {
-    localStorage.setItem(DELIVERY_STORAGE_KEY, JSON.stringify(delivery.deliveryStates));
-  }
+  /** Once a session is enough for what the library refuses. */
+  const sent = new Set<string>();
 
-  /** An entry that could not be saved stays for a later attempt. */
-  async function moveIntoLibrary(asset: AssetRecord, key: string): Promise<void> {
-    if (!(await deps.persistAssetState(asset, true))) return;
+  function drop(key: string): void {
     delete delivery.deliveryStates[key];
     store();
   }
 
+  function store(): void {
+    localStorage.setItem(DELIVERY_STORAGE_KEY, JSON.stringify(delivery.deliveryStates));
+  }
+
+  async function moveIntoLibrary(asset: AssetRecord, key: string, entry: DeliveryState): Promise<void> {
+    sent.add(key);
+    const wanted = unknownStatuses(asset, entry);
+    const isKnown = Object.keys(wanted).length === 0;
+    if (isKnown || (await deps.changeStatuses(asset, wanted))) drop(key);
+  }
+
   return {
     hydrate(assets: readonly AssetRecord[]): void {
-      if (Object.keys(delivery.deliveryStates).length === 0) {
-        for (const asset of assets) if (asset.replaced) startAnew(asset);
-        return;
-      }
-      let hasDropped = false;
+      const isEmpty = Object.keys(delivery.deliveryStates).length === 0;
       for (const asset of assets) {
-        const key = deps.deliveryKey(asset);
+        if (asset.replaced) asset.delivery = { agencies: {}, agencyMetadata: {} };
+        const key = isEmpty ? '' : deps.deliveryKey(asset);
         const entry = delivery.deliveryStates[key];
-        if (asset.replaced) {
-          hasDropped ||= entry !== undefined;
-          delete delivery.deliveryStates[key];
-          startAnew(asset);
-          // What the library holds for the others is not known yet: their turn comes with their details.
-        } else if (entry && !asset.delivery && asset.detailsLoaded !== false) {
-          asset.delivery = entry;
-          if (asset.path) void moveIntoLibrary(asset, key);
-        }
+        if (!entry) continue;
+        if (asset.replaced) drop(key);
+        // What the library holds for the others is not known yet: their turn comes with their details.
+        else if (asset.path && asset.detailsLoaded !== false && !sent.has(key)) void moveIntoLibrary(asset, key, entry);
       }
-      if (hasDropped) store();
     },
 
     rename(from: string, to: string): void {
       const entry = delivery.deliveryStates[from];
       if (!entry) return;
-      delete delivery.deliveryStates[from];
       delivery.deliveryStates[to] = entry;
-      store();
+      drop(from);
     },
   };
 }
 
-/** Another file took the path: nothing of the earlier one's deliveries holds for it. */
-function startAnew(asset: AssetRecord): void {
-  const metadataReady = asset.delivery?.metadataReady ?? false;
-  asset.delivery = { metadataReady, agencies: {}, agencyMetadata: {} };
+/** What has happened to the asset before there was a library, as far as that does not know it. */
+function unknownStatuses({ delivery }: AssetRecord, { agencies = {}, agencyMetadata }: DeliveryState): WantedStatuses {
+  const entries = Object.entries(agencies)
+    .filter(([agency, status]) => isHistory(status) && !isHistory(delivery?.agencies?.[agency]))
+    .map(([agency, status]) => [agency, { ...agencyMetadata?.[agency], status }]);
+  return Object.fromEntries(entries);
 }

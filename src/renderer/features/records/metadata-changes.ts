@@ -1,12 +1,14 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { mergedValue, sameValue } from '../../../shared/rules/field-values.ts';
 import type { MetadataChange, MetadataPatch } from '../metadata/types.ts';
+import { withCategoryIds } from './category-ids.ts';
 
 type Fields = Record<string, unknown>;
 
 /** Changes the record's metadata; answers the fields that really differ, or null when none does. */
 export function applyChange(asset: AssetRecord, change: MetadataChange): MetadataPatch | null {
-  const patch = differences(asset.metadata, change(asset));
+  const changed = differences(asset.metadata, change(asset));
+  const patch = changed && withCategoryIds(changed);
   if (patch) asset.metadata = patched(asset.metadata, patch);
   return patch;
 }
@@ -23,10 +25,17 @@ export function valuesBefore(metadata: AssetMetadata | undefined, patch: Metadat
   return Object.fromEntries(Object.keys(patch).map((field) => [field, metadata?.[field]]));
 }
 
-/** Puts the old values back, but only where nobody has changed the field since. */
+/**
+ * Takes a change back: lists lose what it added and get what it removed, other fields their old value, unless somebody
+ * has changed them since.
+ */
 export function reverted(asset: AssetRecord, { before, after }: { before: MetadataPatch; after: MetadataPatch }) {
-  const untouched = Object.keys(after).filter((field) => sameValue(asset.metadata?.[field], after[field]));
-  return Object.fromEntries(untouched.map((field) => [field, before[field]])) as MetadataPatch;
+  const values = Object.keys(after).map((field) => {
+    const [old, own, current] = [before[field], after[field], asset.metadata?.[field]];
+    if (sameValue(own, current)) return [field, old];
+    return [field, mergedValue(own, old ?? (Array.isArray(own) ? [] : old), current, true)];
+  });
+  return Object.fromEntries(values) as MetadataPatch;
 }
 
 /**

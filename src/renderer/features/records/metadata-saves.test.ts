@@ -32,14 +32,10 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
   const findAsset = createAssetLookup(state);
   const edits = createUnsavedEdits();
   const details = createAssetDetails(api, findAsset, edits);
-  const getDeliveryState = (asset: AssetRecord) => {
-    asset.delivery ??= { agencies: {} };
-    return asset.delivery;
-  };
   const showMoveToast = (message: string) => void messages.push(message);
   const saves = createAssetSaves(
     { api: api as unknown as WorkspaceApi },
-    { getDeliveryState, showMoveToast },
+    { showMoveToast },
     { edits, details, findAsset, onFileWritten: () => {} },
   );
   const progress = { expect: vi.fn(), countOne: vi.fn() };
@@ -48,6 +44,7 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
     details,
     findAsset,
     save: saves.save,
+    saveInLibrary: saves.persistAssetState,
     progress,
     showMessage: showMoveToast,
   });
@@ -164,16 +161,6 @@ describe('an asset whose details are still missing', () => {
     const before = { title: null, keywords: ['sea', 'fog'] };
     expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toEqual({ before });
   });
-
-  it('sends no state that nobody changed, and a chosen status over the stored ones', async () => {
-    const asset = photo('a.jpg', {}, { detailsLoaded: false, delivery: { agencies: { Pond5: 'Metadata' } } });
-    const page = stage([asset], [photo('a.jpg', {}, { delivery: { agencies: { Pond5: 'Online', Other: 'Online' } } })]);
-    page.noteShown(asset);
-    expect(await page.persistAssetState(asset)).toBe(false);
-    asset.delivery = { agencies: { Pond5: 'Metadata', Other: 'Rejected' } };
-    expect(await page.persistAssetState(asset)).toBe(true);
-    expect(asset.delivery?.agencies).toEqual({ Pond5: 'Online', Other: 'Rejected' });
-  });
 });
 
 describe('an edit that is being saved', () => {
@@ -237,8 +224,8 @@ describe('an edit that is being saved', () => {
     void save({ title: 'Newer' });
     void page.persistAssetMetadata(asset);
     await page.persistAssetState(asset, true);
-    expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, {}, { before: {} }]]);
-    const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[2]);
+    expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, { before: {} }]]);
+    const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[1]);
     expect(told).toEqual([
       { gettyOnly: false, before: { title: 'Old', location: null } },
       { gettyOnly: false, before: { keywords: ['sea'] } },
@@ -328,6 +315,19 @@ describe('a change to many assets', () => {
     ]);
   });
 
+  it('tells which assets did not get it, and can leave the files themselves alone', async () => {
+    const page = stage([photo('a.jpg'), photo('b.jpg'), photo('c.jpg', {}, { detailsLoaded: false })]);
+    const keys = ['a.jpg', 'b.jpg', 'c.jpg'].map(keyOf);
+    const { failed } = await page.changeAssets(keys, (_, key) => ({ title: key }));
+    page.answerAll({ ok: false });
+    expect([...(await failed)].sort()).toEqual(keys);
+
+    page.api.saveAssetState.mockResolvedValueOnce(false);
+    const stored = await page.changeAssets(keys.slice(0, 2), () => ({ title: 'Stored' }), { inLibraryOnly: true });
+    expect([...(await stored.failed)]).toEqual(['/p/a.jpg']);
+    expect([page.sent.length, page.api.saveAssetState.mock.calls.length]).toEqual([2, 2]);
+  });
+
   it('is undone where it still stands, also after the folder was left', async () => {
     const page = stage([photo('a.jpg', { location: 'Rome' }), photo('b.jpg')], [photo('b.jpg', { location: 'Oslo' })]);
     const { undo } = await page.changeAssets([keyOf('a.jpg'), keyOf('b.jpg')], () => ({ location: 'Oslo' }));
@@ -366,11 +366,9 @@ describe('a change to many assets', () => {
     const page = stage([photo('a.jpg', {}, { detailsLoaded: false })], [photo('a.jpg')]);
     const changing = page.changeAssets([keyOf('a.jpg')], () => ({ copyright: 'Typed' }));
     page.state.assets.items = [photo('a.jpg')];
-    void page.changeAssets(
-      [keyOf('a.jpg')],
-      ({ metadata }) => (metadata?.copyright ? null : { copyright: 'Usual' }),
-      true,
-    );
+    void page.changeAssets([keyOf('a.jpg')], ({ metadata }) => (metadata?.copyright ? null : { copyright: 'Usual' }), {
+      isDefault: true,
+    });
     await changing;
     expect(page.sent.at(-1)?.metadata?.copyright).toBe('Typed');
   });

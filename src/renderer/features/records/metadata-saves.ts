@@ -1,5 +1,4 @@
-import type { AssetMetadata, AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
-import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
+import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
@@ -47,11 +46,10 @@ export interface AssetSaves
 interface WaitingSave {
   withMetadata: boolean;
   gettyOnly: boolean;
-  agencies: NonNullable<DeliveryState['agencies']>;
   outcome: Promise<SaveFailure | null>;
 }
 
-type SaveDependencies = Pick<MetadataDependencies, 'getDeliveryState' | 'showMoveToast'>;
+type SaveDependencies = Pick<MetadataDependencies, 'showMoveToast'>;
 
 /** Sends records to be stored: always the newest copy, and never one whose details are still missing. */
 export function createAssetSaves(
@@ -63,16 +61,10 @@ export function createAssetSaves(
   const waiting = new Map<AssetKey, WaitingSave>();
   let isRetrying = false;
 
-  function deliveryOf(asset: AssetRecord): DeliveryState {
-    const delivery = deps.getDeliveryState(asset);
-    delivery.metadataReady = isMetadataReady(asset);
-    return delivery;
-  }
-
   async function save(asset: AssetRecord, gettyOnly = false, isUndo = false): Promise<SaveFailure | null> {
     if (!asset.path) return null;
     if (asset.detailsLoaded !== false) return send(asset, gettyOnly, isUndo);
-    const { metadata } = pageChanges.of(asset);
+    const metadata = pageChanges.of(asset);
     if (metadata) edits.note(asset, metadata);
     return saveLater(asset, { withMetadata: true, gettyOnly });
   }
@@ -86,7 +78,7 @@ export function createAssetSaves(
     const { before = {} } = sent;
     try {
       const options = { gettyOnly, before, ...(isUndo && { isUndo }) };
-      const answer = await api.saveAssetMetadata(asset, deliveryOf(asset), options);
+      const answer = await api.saveAssetMetadata(asset, options);
       const current = findAsset(key) ?? asset;
       edits.layOver(current);
       if (answer.ok || answer.databaseSaved) edits.markStored(key, sent);
@@ -105,7 +97,7 @@ export function createAssetSaves(
   function sendChanges(asset: AssetRecord): void {
     const { before = {} } = edits.send(asset);
     const changes = { ...asset, metadata: edits.changed(asset) as AssetMetadata };
-    const saving = api.saveAssetMetadata(changes, undefined, { before });
+    const saving = api.saveAssetMetadata(changes, { before });
     saving.catch((error) => console.warn('Unable to save the last changes:', error));
   }
 
@@ -132,7 +124,7 @@ export function createAssetSaves(
     const { before = {} } = sent;
     try {
       const options = { preserveMetadataKeys: preserveGenerated ? GENERATED_FIELDS : [], before };
-      const saved = await api.saveAssetState(asset, deliveryOf(asset), options);
+      const saved = await api.saveAssetState(asset, options);
       if (saved) edits.markStored(assetKey(asset), sent);
       else edits.markLost(asset, sent);
       return saved;
@@ -146,17 +138,16 @@ export function createAssetSaves(
 
   function saveLater(
     asset: AssetRecord,
-    { withMetadata, gettyOnly, agencies = {} }: Partial<Omit<WaitingSave, 'outcome'>> & { withMetadata: boolean },
+    { withMetadata, gettyOnly = true }: { withMetadata: boolean; gettyOnly?: boolean },
   ): Promise<SaveFailure | null> {
     const key = assetKey(asset);
     const joined = waiting.get(key);
     if (joined) {
-      joined.gettyOnly &&= gettyOnly ?? true;
+      joined.gettyOnly &&= gettyOnly;
       joined.withMetadata ||= withMetadata;
-      Object.assign(joined.agencies, agencies);
       return joined.outcome;
     }
-    const save: WaitingSave = { withMetadata, gettyOnly: gettyOnly ?? true, agencies, outcome: Promise.resolve(null) };
+    const save: WaitingSave = { withMetadata, gettyOnly, outcome: Promise.resolve(null) };
     waiting.set(key, save);
     save.outcome = sendWhenReady(asset, save);
     return save.outcome;
@@ -168,8 +159,6 @@ export function createAssetSaves(
       const current = findAsset(key) ?? asset;
       const ready = current.detailsLoaded === false ? await details.load(current.path, current) : current;
       waiting.delete(key);
-      const delivery = deps.getDeliveryState(ready);
-      delivery.agencies = { ...delivery.agencies, ...save.agencies };
       if (save.withMetadata) return await send(ready, save.gettyOnly);
       return (await sendState(ready, true)) ? null : refusedSave(ready.name, undefined);
     } catch (error) {
@@ -191,10 +180,10 @@ export function createAssetSaves(
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
     if (!asset.path) return false;
     if (asset.detailsLoaded !== false) return sendState(asset, preserveGenerated);
-    const { metadata, agencies } = pageChanges.of(asset);
-    if (!metadata && !agencies) return false;
-    if (metadata) edits.note(asset, metadata);
-    return (await saveLater(asset, { withMetadata: metadata !== null, ...(agencies && { agencies }) })) === null;
+    const metadata = pageChanges.of(asset);
+    if (!metadata) return false;
+    edits.note(asset, metadata);
+    return (await saveLater(asset, { withMetadata: true })) === null;
   }
 
   return {

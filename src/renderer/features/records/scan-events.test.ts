@@ -119,10 +119,10 @@ test('Words typed during a scan outlive its later batches, but not another file 
   expect(title()).toBe('Another file');
 });
 
-test('Statuses that the page derives during a scan do not keep its later findings away', () => {
+test('Statuses told during a scan do not keep its later findings away', () => {
   const { found, state, tell } = openScan();
   found([assetNamed('a.jpg', { metadata: {} })]);
-  tell('onMetadataUpdated', { path: '/Photos/a.jpg', metadata: {}, revision: 1, isDerived: true });
+  tell('onMetadataUpdated', { path: '/Photos/a.jpg', delivery: { agencies: { Pond5: 'Online' } } });
   found([assetNamed('a.jpg', { metadata: { location: 'Lagos, Portugal' } })]);
   expect(state.assets.items[0]?.metadata?.location).toBe('Lagos, Portugal');
 });

@@ -29,8 +29,8 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
     lastNews = performance.now();
     batches.take(batch);
   });
-  api.onMetadataUpdated(({ path, isDerived }) => {
-    if (!isDerived) scan.changedPaths.add(path);
+  api.onMetadataUpdated(({ path, metadata }) => {
+    if (metadata) scan.changedPaths.add(path);
   });
 
   function showProgress(progress: ScanProgress): void {

@@ -81,24 +81,27 @@ describe('saving metadata', () => {
   test('changes only what the page has changed, over what the other window has saved meanwhile', async () => {
     const first = { title: 'Old', keywords: ['old', 'sea'], creator: 'Mara' };
     await saves.saveMetadata(asset('/a.jpg', first));
-    await saves.saveMetadata(asset('/a.jpg', { ...first, title: 'New', keywords: ['sea', 'pasted'] }), null, {
+    await saves.saveMetadata(asset('/a.jpg', { ...first, title: 'New', keywords: ['sea', 'pasted'] }), {
       before: { title: 'Old', keywords: ['old', 'sea'] },
     });
     const stale = { location: 'Porto', title: 'Old', keywords: ['old', 'sea', 'typed'] };
     const before = { location: null, keywords: ['old', 'sea'], creator: 'Mara' };
-    await saves.saveMetadata(asset('/a.jpg', stale), null, { before });
+    await saves.saveMetadata(asset('/a.jpg', stale), { before });
     const metadata = { title: 'New', keywords: ['sea', 'pasted', 'typed'], location: 'Porto' };
     expect(library.readAsset('/a.jpg')?.metadata).toMatchObject(metadata);
     expect(writeEmbedded.mock.lastCall?.[0].metadata).toMatchObject(metadata);
     expect(writeEmbedded.mock.lastCall?.[0].metadata).not.toHaveProperty('creator');
 
     const undone = { before: { title: 'Pasted', location: 'Porto' }, isUndo: true };
-    await saves.saveMetadata(asset('/a.jpg', { title: 'Old' }), null, undone);
+    await saves.saveMetadata(asset('/a.jpg', { title: 'Old' }), undone);
     expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'New', location: '' });
 
-    await saves.saveState({ ...asset('/a.jpg', { ...first, title: 'Away' }), unavailable: true }, null, {
-      before: { title: 'Old' },
-    });
+    await saves.saveState(
+      { ...asset('/a.jpg', { ...first, title: 'Away' }), unavailable: true },
+      {
+        before: { title: 'Old' },
+      },
+    );
     expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ ...metadata, title: 'Away', location: '' });
   });
 
@@ -128,10 +131,10 @@ describe('saving metadata', () => {
 
   test('stores the file’s new size and time, and leaves alone what has happened to its uploads meanwhile', async () => {
     writeEmbedded.mockImplementation(async () => {
-      library.saveAssetState(asset('/a.svg', { title: 'A' }), { agencies: { Pond5: 'Uploaded' } });
+      library.changeStatus('/a.svg', 'Pond5', { status: 'Uploaded', before: null });
       return { size: 20, modified: '2024-02-02T00:00:00.000Z' };
     });
-    await saves.saveMetadata(asset('/a.svg', { title: 'A' }), { agencies: { Pond5: 'In queue' } });
+    await saves.saveMetadata(asset('/a.svg', { title: 'A' }));
     expect(library.readAsset('/a.svg')?.delivery?.agencies?.Pond5).toBe('Uploaded');
     expect(cachedWith('/a.svg', { size: 20, modified: '2024-02-02T00:00:00.000Z' })).not.toBeNull();
   });
@@ -246,12 +249,12 @@ describe('saving metadata', () => {
     await saves.saveMetadata(asset('/a.jpg', { title: 'A' }));
     await saves.saveState(away);
     expect(unwritten()).toEqual([]);
-    await saves.saveState({ ...away, metadata: { title: 'B' } }, null, { preserveMetadataKeys: [] });
+    await saves.saveState({ ...away, metadata: { title: 'B' } }, { preserveMetadataKeys: [] });
     expect(unwritten()).toEqual(['/a.jpg']);
   });
 
   test('for Getty alone writes the file only when it may lack something', async () => {
-    const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata), null, { gettyOnly: true });
+    const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata), { gettyOnly: true });
     writeEmbedded.mockRejectedValueOnce(new Error('locked'));
     const error = 'The file could not be found. Ferlane keeps the changes, and writes them as soon as it is back.';
     expect(await save({ title: 'A' })).toMatchObject({ ok: false, databaseSaved: true, error });
@@ -273,7 +276,7 @@ describe('saving metadata', () => {
 
     const changed = { title: 'Typed again', keywords: ['sky'] };
     const before = { title: null, keywords: ['sea'], description: 'Not sent along' };
-    await saves.saveMetadata({ ...typed, metadata: changed }, null, { before });
+    await saves.saveMetadata({ ...typed, metadata: changed }, { before });
     const later = { ...words, title: 'Typed again', keywords: ['fog', 'sky'] };
     expect(library.readAsset('/a.jpg')?.metadata).toMatchObject(later);
   });
@@ -301,29 +304,17 @@ describe('saving a state', () => {
     library.saveAssetState(asset('/a.jpg', stored));
     const page = asset('/a.jpg', { title: 'Page', description: 'Page', movement: 'pan' });
     const preserveMetadataKeys = ['description', 'movement', 'x'.repeat(101)];
-    expect(await saves.saveState(page, { agencies: {} }, { preserveMetadataKeys })).toBe(true);
+    expect(await saves.saveState(page, { preserveMetadataKeys })).toBe(true);
     expect(published).toMatchObject([{ metadata: { title: 'Page', description: 'Kept' } }]);
     expect(published[0]?.metadata).not.toHaveProperty('movement');
 
     const older = asset('/a.jpg', { location: 'Rome' });
-    await saves.saveState(older, { agencies: {} }, { preserveMetadataKeys, before: {} });
+    await saves.saveState(older, { preserveMetadataKeys, before: {} });
     expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'Page', location: '' });
-
-    await saves.saveState(asset('/a.jpg', { title: 'Late' }), { agencies: {} }, { preserveMetadata: true });
-    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'Page', description: 'Kept' });
-  });
-
-  test('with statuses that a page has derived never hides what has happened to an upload', async () => {
-    library.saveAssetState(asset('/a.jpg', stored), { agencies: { Shutterstock: 'Online' } });
-    const delivery = { agencies: { Shutterstock: 'Metadata', Pond5: 'Metadata' } } as const;
-    await saves.saveState(asset('/a.jpg'), delivery, { preserveMetadata: true });
-    const agencies = { Shutterstock: 'Online', Pond5: 'Metadata' };
-    expect(library.readAsset('/a.jpg')?.delivery).toMatchObject({ agencies });
-    expect(published).toMatchObject([{ delivery: { agencies }, isDerived: true }]);
   });
 
   test('does not invent a record whose blank metadata would hide the file’s own', async () => {
-    expect(await saves.saveState(asset('/new.jpg'), { agencies: {} }, { preserveMetadata: true })).toBe(false);
+    expect(await saves.saveState(asset('/new.jpg'), { preserveMetadataKeys: [] })).toBe(false);
     expect(await saves.setColorGroup({ ...asset('/new.jpg'), metadata: undefined } as never, '')).toMatchObject({
       ok: false,
     });
@@ -338,7 +329,8 @@ describe('saving a state', () => {
 
 test('a colour group changes nothing else', async () => {
   library.savePreference('colorGroups', [{ id: 'red', name: 'Red', color: '#f00' }]);
-  library.saveAssetState(asset('/a.jpg', { title: 'Stored' }), { agencies: { Pond5: 'Online' } });
+  library.saveAssetState(asset('/a.jpg', { title: 'Stored' }));
+  library.changeStatus('/a.jpg', 'Pond5', { status: 'Online', before: null });
   const page = asset('/a.jpg', { title: 'Old' });
   expect(await saves.setColorGroup(page, 'red')).toEqual({ ok: true, revision: 1, superseded: false });
   expect(library.readAsset('/a.jpg')).toMatchObject({

@@ -223,14 +223,11 @@ describe('what the user changes during a scan', () => {
       await vi.waitFor(() => expect(fixture.shown()[0]?.metadata?.title).toBe(knownTitle));
       const [asset] = fixture.shown() as [AssetRecord];
       const metadata = { ...asset.metadata, title: 'Typed', keywords: ['sea'] };
-      const saved = await fixture.metadata.saveAssetMetadata(
-        fixture.caller,
-        { ...asset, metadata },
-        {
-          agencies: { Shutterstock: 'Uploaded' },
-        },
-      );
-      expect(saved).toMatchObject({ ok: true });
+      expect(await fixture.metadata.saveAssetMetadata(fixture.caller, { ...asset, metadata })).toMatchObject({
+        ok: true,
+      });
+      const changes = { Shutterstock: { status: 'Uploaded', before: null } } as const;
+      expect(await fixture.metadata.changeAssetStatuses(fixture.caller, photo, changes)).toBe(true);
       return 'Porto, Portugal';
     });
 
@@ -330,8 +327,8 @@ test('a place is only filled in where nothing names one', async () => {
 test('new content at a known path drops the old metadata and statuses, once', async () => {
   const photo = await fixture.photo('a.jpg', 'red');
   fixture.tags.set(photo, { title: 'Red' });
-  const [record] = (await fixture.scan())?.assets ?? [];
-  await fixture.metadata.saveAssetState(fixture.caller, record as AssetRecord, { agencies: { Pond5: 'Online' } });
+  await fixture.scan();
+  fixture.library.changeStatus(photo, 'Pond5', { status: 'Online', before: null });
 
   await fixture.photo('a.jpg', 'blue', 80);
   fixture.tags.set(photo, { title: 'Blue' });
@@ -374,3 +371,13 @@ test('a film that cannot be read is not tried again, unless its disk was away ju
   writeFileSync(film, 'no film');
   expect(await read()).toHaveProperty('technicalMetadataVersion');
 });
+
+test.runIf(process.platform === 'linux')(
+  'files whose names are no text are counted, not passed over in silence',
+  async () => {
+    await fixture.photo('b.jpg');
+    writeFileSync(Buffer.concat([Buffer.from(`${fixture.folder}/`), Buffer.from('caf\xe9.jpg', 'latin1')]), 'old');
+    writeFileSync(join(fixture.folder, 'a\ufffd.jpg'), 'really called so');
+    expect(await fixture.scan()).toMatchObject({ unreadableNames: 1 });
+  },
+);

@@ -13,10 +13,10 @@ declare module '../../../runtime/context.ts' {
 
 /** Answers a function that gives assets a status at one agency, where that agency takes them; false when none changed. */
 export function createStatusChanges({ api, bindings, extensions }: WorkspaceContext) {
-  async function save(asset: AssetRecord, permitAgain: string | null): Promise<boolean> {
-    const isSaved = await bindings.persistAssetState(asset, true);
-    if (!isSaved || permitAgain === null) return isSaved;
-    return (await api.authorizeDuplicateUpload({ sourcePath: asset.path, agency: permitAgain })) === true;
+  async function save(asset: AssetRecord, agency: string, status: DeliveryStatus, isRepeat: boolean): Promise<boolean> {
+    const isSaved = await bindings.changeStatuses(asset, { [agency]: { status } });
+    if (!isSaved || !isRepeat) return isSaved;
+    return (await api.authorizeDuplicateUpload({ sourcePath: asset.path, agency })) === true;
   }
 
   async function permission(saves: Promise<boolean>[]): Promise<boolean> {
@@ -41,11 +41,7 @@ export function createStatusChanges({ api, bindings, extensions }: WorkspaceCont
     const assets = await bindings.loadAssetDetails(asked.map(assetKey));
     const isUploaded = (asset: AssetRecord) => UPLOADED.has(bindings.agencyDeliveryStatus(asset, agency));
     const again = new Set(BEFORE_UPLOAD.has(status) ? assets.filter(isUploaded) : []);
-    for (const asset of assets) {
-      const state = bindings.getDeliveryState(asset);
-      state.agencies = { ...state.agencies, [agency]: status };
-    }
-    const saves = assets.map((asset) => save(asset, again.has(asset) ? agency : null));
+    const saves = assets.map((asset) => save(asset, agency, status, again.has(asset)));
     if (again.size > 0) extensions.ferlaneDuplicateAuthorizationPending = permission(saves);
     return true;
   };

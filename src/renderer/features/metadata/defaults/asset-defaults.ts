@@ -58,14 +58,14 @@ export function startAssetDefaults<Name extends string, Value>(
 
   function applyTo(asset: AssetRecord): boolean {
     if (!missing(asset)) return false;
-    void bindings.changeAssets([assetKey(asset)], missing, true);
+    void bindings.changeAssets([assetKey(asset)], missing, { isDefault: true });
     return true;
   }
 
   /** Thousands may lack a value: their saves go out in slices. */
   function applyToAll(): void {
     const assets = isEmpty() ? [] : state.assets.items.filter((asset) => missing(asset) !== null);
-    if (assets.length > 0) void bindings.changeAssets(assets.map(assetKey), missing, true);
+    if (assets.length > 0) void bindings.changeAssets(assets.map(assetKey), missing, { isDefault: true });
   }
 
   function adopt(next: Record<Name, Value>): void {

@@ -37,7 +37,7 @@ export function initialize(context: WorkspaceContext): void {
   /** Agencies want to know it of every video. */
   function fillShotSpeed(asset: AssetRecord): void {
     if (!asset.isVideo || !asset.detailsLoaded || trimmedText(asset.metadata?.shotSpeed)) return;
-    void bindings.changeAssets([assetKey(asset)], () => ({ shotSpeed: SHOT_SPEEDS[0] ?? '' }), true);
+    void bindings.changeAssets([assetKey(asset)], () => ({ shotSpeed: SHOT_SPEEDS[0] ?? '' }), { isDefault: true });
   }
 
   function render(): void {

@@ -8,7 +8,6 @@ import { type AssetKey, assetKey, pathKey } from '../../../runtime/keys.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
 import { lastSegment } from '../../folders/folder-paths.ts';
 import type { FindAsset } from '../../records/asset-lookup.ts';
-import type { AssetSaves } from '../../records/metadata-saves.ts';
 import type { MetadataDependencies } from '../dependencies.ts';
 import type { MetadataController } from '../types.ts';
 
@@ -16,7 +15,7 @@ const UNDO_MS = 15_000;
 const ILLEGAL = ui('⚠ Filename contained illegal characters');
 const REFUSED_NAME = /valid filename|filename cannot include|extension cannot be changed/i;
 
-interface Parts extends Pick<AssetSaves, 'persistAssetState'> {
+interface Parts {
   findAsset: FindAsset;
   /** Everything that the page remembers under the old path belongs to the new one. */
   rekey(from: AssetKey, to: AssetKey): void;
@@ -36,7 +35,7 @@ type Dependencies = Pick<
 export function createFileRename(
   { actions, api, state }: Pick<WorkspaceContext, 'actions' | 'api' | 'state'>,
   deps: Dependencies,
-  { findAsset, rekey, persistAssetState }: Parts,
+  { findAsset, rekey }: Parts,
 ): Pick<MetadataController, 'beginInlineFilenameEdit' | 'followRename'> {
   /** Answers the moves, none when the name stayed as it was; rejects with the reason of a refusal. */
   async function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
@@ -63,8 +62,6 @@ export function createFileRename(
     // Reading a large folder again takes seconds; the new name is true already.
     actions.renderGrid();
     actions.renderInspector();
-    const asset = findAsset(pathKey(to));
-    if (asset) await persistAssetState(asset, true);
     const isReopened = await deps.remapToReviseAssetPaths(moves);
     if (!isReopened) await readFolderAgain(to);
     actions.renderGrid();

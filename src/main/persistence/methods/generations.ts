@@ -1,12 +1,10 @@
 import type { AiGenerationRecord } from '../../../shared/records/generation.ts';
-import type { UploadFailureDiagnostic } from '../../../shared/records/upload.ts';
 import { textOf } from '../../../shared/rules/text.ts';
-import { isRecord } from '../../../shared/values.ts';
 import { boundedCount } from '../../platform/bounded-count.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
-import { parseJson, parseJsonRecord } from '../helpers/json.ts';
-import type { HistoryOperations } from '../operations.ts';
+import { parseJsonRecord } from '../helpers/json.ts';
+import type { GenerationOperations } from '../operations.ts';
 
 interface GenerationRow {
   id: number;
@@ -25,48 +23,41 @@ interface GenerationRow {
   credits: number | null;
 }
 
-interface FailureRow {
-  failed_at: string;
-  agency: string;
-  started_at: string | null;
-  payload_json: string;
-}
-
-const NEWEST_FAILURES = 'ORDER BY failed_at DESC, id DESC LIMIT ?';
-
-/** Failed uploads for bug reports, and every AI generation. */
-export function createHistories({ db }: LibraryContext): HistoryOperations {
-  const insertFailure = db.prepare<FailureRow>(`
-    INSERT INTO upload_failure_history (failed_at, agency, started_at, payload_json)
-    VALUES (@failed_at, @agency, @started_at, @payload_json)`);
-  const forgetFailures = db.prepare<[keep: number]>(`
-    DELETE FROM upload_failure_history
-    WHERE id NOT IN (SELECT id FROM upload_failure_history ${NEWEST_FAILURES})`);
-  const readFailures = db
-    .prepare<[limit: number], string>(`SELECT payload_json FROM upload_failure_history ${NEWEST_FAILURES}`)
-    .pluck();
-  const insertGeneration = db.prepare<Omit<GenerationRow, 'id'>>(INSERT_GENERATION);
-  const readGenerations = db.prepare<[limit: number], GenerationRow>(
+/** The history of AI generations, and where the files of pending ones are. */
+export function createGenerations({ db }: LibraryContext): GenerationOperations {
+  const insert = db.prepare<Omit<GenerationRow, 'id'>>(INSERT_GENERATION);
+  const readNewest = db.prepare<[limit: number], GenerationRow>(
     'SELECT * FROM ai_generation_history ORDER BY generated_at DESC, id DESC LIMIT ?',
+  );
+  const readTotals = db.prepare<[], { count: number; credits: number }>(
+    'SELECT count(*) AS count, total(credits) AS credits FROM ai_generation_history',
+  );
+  const notePending = db.prepare<[operation: string, path: string]>(`
+    INSERT INTO pending_generations (operation_id, source_path) VALUES (?, ?)
+    ON CONFLICT DO UPDATE SET source_path = excluded.source_path`);
+  const forgetPending = db.prepare<[operation: string]>('DELETE FROM pending_generations WHERE operation_id = ?');
+  const readPending = db.prepare('SELECT operation_id, source_path FROM pending_generations').raw();
+  const historyOf = db
+    .prepare<[operation: string], number | null>('SELECT history_id FROM pending_generations WHERE operation_id = ?')
+    .pluck();
+  const noteHistory = db.prepare<[id: number, operation: string]>(
+    'UPDATE pending_generations SET history_id = ? WHERE operation_id = ?',
   );
 
   return {
-    recordUploadFailure: (entry, keep) =>
+    recordAiGeneration: (record, operation = '') =>
       inOneCommit(db, () => {
-        const { lastInsertRowid } = insertFailure.run(failureRow(entry));
-        forgetFailures.run(boundedCount(keep, 25, 500));
-        return Number(lastInsertRowid);
+        const known = historyOf.get(operation);
+        if (known) return known;
+        const id = Number(insert.run(generationRow(record)).lastInsertRowid);
+        noteHistory.run(id, operation);
+        return id;
       }),
-
-    getUploadFailures: (limit) =>
-      readFailures
-        .all(boundedCount(limit, 25, 500))
-        .map((payload) => parseJson(payload, null))
-        .filter((entry): entry is UploadFailureDiagnostic => isRecord(entry)),
-
-    recordAiGeneration: (record) => Number(insertGeneration.run(generationRow(record)).lastInsertRowid),
-
-    getAiGenerationHistory: (limit) => readGenerations.all(boundedCount(limit, 10_000, 100_000)).map(generationOf),
+    getAiGenerationHistory: (limit) => readNewest.all(boundedCount(limit, 10_000, 100_000)).map(generationOf),
+    getAiGenerationTotals: () => readTotals.get() ?? { count: 0, credits: 0 },
+    notePendingGeneration: (operation, path) => void notePending.run(operation, path),
+    forgetPendingGeneration: (operation) => void forgetPending.run(operation),
+    getPendingGenerations: () => new Map(readPending.all() as [operation: string, path: string][]),
   };
 }
 
@@ -75,15 +66,6 @@ const INSERT_GENERATION = `
     output_json, input_tokens, cached_input_tokens, output_tokens, total_tokens, estimated_cost_usd, credits)
   VALUES (@generated_at, @asset_name, @asset_path, @media_type, @model, @settings_json,
     @output_json, @input_tokens, @cached_input_tokens, @output_tokens, @total_tokens, @estimated_cost_usd, @credits)`;
-
-function failureRow(entry: UploadFailureDiagnostic): FailureRow {
-  return {
-    failed_at: entry.failedAt || new Date().toISOString(),
-    agency: textOf(entry.agency),
-    started_at: entry.startedAt || null,
-    payload_json: JSON.stringify(entry),
-  };
-}
 
 function generationRow(record: Partial<AiGenerationRecord>): Omit<GenerationRow, 'id'> {
   const credits = Number(record.credits ?? Number.NaN);

@@ -1,0 +1,45 @@
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { MediaPreviews } from '../previews/media-previews.ts';
+import { prepareMetadataPreview } from './fitted-preview.ts';
+import { jpegAddress } from './image-budget.ts';
+import { createVideoFrameSampler } from './video-stills.ts';
+
+const EDGES: Record<string, number> = { low: 512, medium: 1024, high: 2048, original: 4000 };
+const STILLS = { usual: 6, fewest: 3, most: 16 };
+
+export interface VisualDependencies {
+  getCachedMediaPreview: MediaPreviews['getCachedMediaPreview'];
+  locateFfmpeg(): string;
+}
+
+type VisualAsset = Pick<AssetRecord, 'path' | 'isVideo' | 'technical'>;
+
+/** The pictures from which the server writes an asset's metadata: one of a still, several of a video. */
+export type CreateVisualInputs = (
+  asset: VisualAsset,
+  photoDetail?: unknown,
+  videoStills?: unknown,
+) => Promise<string[]>;
+
+export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: VisualDependencies): CreateVisualInputs {
+  const sampleVideo = createVideoFrameSampler({ locateFfmpeg });
+
+  async function pictureOf(path: string, photoDetail: unknown): Promise<string> {
+    const edge = EDGES[String(photoDetail)] ?? 1024;
+    const preview = await getCachedMediaPreview(path, edge, { interactive: true });
+    if (!preview) throw new Error('Could not prepare an image for AI analysis.');
+    return jpegAddress(await prepareMetadataPreview(await readFile(fileURLToPath(preview)), edge));
+  }
+
+  return async ({ path, isVideo, technical }, photoDetail = 'medium', videoStills = STILLS.usual) => {
+    if (!isVideo) return [await pictureOf(path, photoDetail)];
+    const duration = Number(technical?.duration);
+    if (!Number.isFinite(duration) || duration <= 0) {
+      throw new Error('Video duration is unavailable; the video cannot be sampled.');
+    }
+    const wanted = Math.trunc(Number(videoStills)) || STILLS.usual;
+    return sampleVideo(path, duration, Math.min(STILLS.most, Math.max(STILLS.fewest, wanted)));
+  };
+}

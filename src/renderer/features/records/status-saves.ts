@@ -1,0 +1,53 @@
+import type { AssetRecord, DeliveryState, StatusChange, StatusChanges } from '../../../shared/records/asset.ts';
+import { holdingStatuses } from '../../../shared/rules/exclusive-agencies.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { AssetDetails } from './asset-details.ts';
+
+/** What is to become of an asset at some agencies, by agency name. */
+export type WantedStatuses = Readonly<Record<string, Omit<StatusChange, 'before'>>>;
+
+export interface StatusSaves {
+  /**
+   * Changes statuses: on the page at once, in the library if nothing else has happened at that agency since. Answers
+   * whether all of them were taken; what holds then comes to every window.
+   */
+  changeStatuses(asset: AssetRecord, wanted: WantedStatuses): Promise<boolean>;
+}
+
+export function createStatusSaves({ api }: Pick<WorkspaceContext, 'api'>, details: AssetDetails): StatusSaves {
+  return {
+    async changeStatuses(asset, wanted) {
+      try {
+        const current = asset.detailsLoaded === false ? await details.load(asset.path, asset) : asset;
+        const changes = changesFrom(current.delivery, wanted);
+        current.delivery = changedState(current.delivery, wanted);
+        return await api.changeAssetStatuses(current.path, changes);
+      } catch (error) {
+        console.warn(`Unable to change the delivery statuses of ${asset.name}:`, error);
+        return false;
+      }
+    },
+  };
+}
+
+/** Whether it tells what has happened at an agency, in contrast to what could happen next. */
+export const isHistory = (status: string | undefined): boolean =>
+  status === 'Rejected' || holdingStatuses.some((holding) => holding === status);
+
+function changesFrom({ agencies = {} }: DeliveryState = {}, wanted: WantedStatuses): StatusChanges {
+  const entries = Object.entries(wanted).map(([agency, change]) => {
+    const known = agencies[agency];
+    return [agency, { ...change, before: known && isHistory(known) ? known : null }];
+  });
+  return Object.fromEntries(entries);
+}
+
+function changedState(delivery: DeliveryState = {}, wanted: WantedStatuses): DeliveryState {
+  const agencies = { ...delivery.agencies };
+  const agencyMetadata = { ...delivery.agencyMetadata };
+  for (const [agency, { status, ...details }] of Object.entries(wanted)) {
+    agencies[agency] = status;
+    agencyMetadata[agency] = { ...agencyMetadata[agency], ...details };
+  }
+  return { ...delivery, agencies, agencyMetadata };
+}

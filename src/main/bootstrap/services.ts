@@ -33,6 +33,7 @@ import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
+import { createPortalServices } from './portal-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 import { createServerRoutine } from './server-routine.ts';
 
@@ -112,6 +113,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     locateFfmpeg: media.locateFfmpeg,
   });
+  const portals = createPortalServices(desktop, messages, getDatabase);
   const workspace = createWindows({ ...desktop, messages, appRoot });
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
@@ -215,6 +217,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     preferences,
     media,
     silentCopies,
+    portals,
     keywords,
     heartbeat,
     prices,

@@ -6,8 +6,6 @@ import { createManualSignIn } from '../manual-sign-in.ts';
 import { createSessionCheck } from '../session-check.ts';
 import type { PortalSessions } from '../types.ts';
 
-export const ADOBE_PROFILE = 'persist:adobe-stock-contributor';
-
 export interface AdobeHosts {
   /** The contributor portal. */
   portal: string;

@@ -5,7 +5,7 @@ import { errorText } from '../../../../shared/values.ts';
 import { isOnHost } from '../addresses.ts';
 import { createBatches, type Entry } from '../batches.ts';
 import { createEnding, onAbort } from '../ending.ts';
-import { leavePage, loadPage, within } from '../load-page.ts';
+import { leavePage, loadFailureCode, loadPage, within } from '../load-page.ts';
 import { setFileInput } from '../page-input.ts';
 import { type AmazingAerialUploadItem, PortalError, type PortalUploaders } from '../types.ts';
 import { planBatch } from './plan-batch.ts';
@@ -152,4 +152,4 @@ const readText = (page: PortalPage) =>
 const toPortalError = (error: unknown): PortalError =>
   error instanceof PortalError && error.failureCode
     ? error
-    : new PortalError(failures.notOpened(errorText(error)), 'browser-user-action');
+    : new PortalError(failures.notOpened(errorText(error)), loadFailureCode(error));

@@ -20,11 +20,11 @@ const folder = mkdtempSync(join(tmpdir(), 'ferlane-portals-'));
 
 beforeAll(async () => {
   portals = await startTestPortals();
-  process.env.FERLANE_BROWSER_PATH = portals.browser;
+  Object.assign(process.env, portals.environment);
   stage = await openDesktop();
   program = createPortals({
     portals: stage.desktop.portals,
-    hosts: portalHosts(false, { FERLANE_TEST_PORTALS: '1' }),
+    hosts: portalHosts(false),
     appRoot: stage.desktop.app.appRoot(),
     onGettyClosed: () => gettyStates.push('deferred'),
   }).portals;

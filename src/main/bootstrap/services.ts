@@ -31,6 +31,7 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
+import { createAgencyServices } from './agency-services.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPortalServices } from './portal-services.ts';
@@ -113,7 +114,14 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     locateFfmpeg: media.locateFfmpeg,
   });
-  const portals = createPortalServices(desktop, messages, getDatabase);
+  const { portals, restoreBatches } = createPortalServices(desktop, messages, getDatabase);
+  const agencies = createAgencyServices({
+    ...secureStorage,
+    portals,
+    userData,
+    getDatabase,
+    uploadLog: diagnostics.uploadLog,
+  });
   const workspace = createWindows({ ...desktop, messages, appRoot });
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
@@ -181,6 +189,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         ...notBuiltYet.uploads,
         getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
       },
+      agencies: agencies.handlers,
       exports: createExportHandlers({
         dialogs,
         temporaryFolder: () => app.folder('temp'),
@@ -217,7 +226,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     preferences,
     media,
     silentCopies,
-    portals,
+    restoreBatches,
     keywords,
     heartbeat,
     prices,

@@ -39,7 +39,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   const { blocked } = await services.updateGate.run();
   if (blocked || isShuttingDown()) return;
 
-  services.portals.restoreBatches(library);
+  services.restoreBatches(library);
   const interruptedJobsRecovered = library.resetInterruptedUploadJobs();
   services.uploadLog('info', 'queue.initialized', { paused: false, interruptedJobsRecovered });
   library.migrateSettings(services.preferences.getSettings());

@@ -1,0 +1,15 @@
+import {
+  type AgencyConnectionsDependencies,
+  createAgencyConnections,
+} from '../features/agencies/agency-connections.ts';
+import { createTransports } from '../integrations/transports/transfers.ts';
+
+/** The agencies' logins, and the transfers that use them. */
+export function createAgencyServices(dependencies: Omit<AgencyConnectionsDependencies, 'connect'>) {
+  const transports = createTransports();
+  const { handlers, ...connections } = createAgencyConnections({
+    ...dependencies,
+    connect: transports.connect,
+  });
+  return { transports, connections, handlers };
+}

@@ -3,6 +3,7 @@ import { pathToFileURL } from 'node:url';
 import { findBrowser } from './browser/find-browser.ts';
 import { type Browser, startBrowser } from './browser/start-browser.ts';
 import { createPortalPages, type PortalPages } from './portal-pages.ts';
+import type { OpenStripWindow } from './strip-window.ts';
 import type { DesktopPortals, DesktopWindow, PortalOptions, PortalProfile } from './types.ts';
 
 interface PortalsDependencies {
@@ -10,6 +11,7 @@ interface PortalsDependencies {
   folder(): string;
   /** Tells the program's list of windows of a new one. */
   add(window: DesktopWindow): void;
+  openStripWindow: OpenStripWindow;
 }
 
 export interface Portals extends DesktopPortals {
@@ -54,7 +56,7 @@ export function createPortals(dependencies: PortalsDependencies): Portals {
 function createProfile(
   name: string,
   options: PortalOptions = {},
-  { folder, add, isClosed }: PortalsDependencies & { isClosed(): boolean },
+  { folder, add, openStripWindow, isClosed }: PortalsDependencies & { isClosed(): boolean },
 ): PortalProfile {
   let running: Promise<Running> | null = null;
   let ending: Promise<unknown> = Promise.resolve();
@@ -70,7 +72,8 @@ function createProfile(
       profile: join(folder(), encodeURIComponent(name)),
       flags: [...portalFlags, ...stripFlags(options)],
     });
-    const pages = await createPortalPages(browser.protocol, add);
+    const stripPage = join(options.stripFolder ?? '', 'devtools_app.html');
+    const pages = await createPortalPages(browser.protocol, add, (receive) => openStripWindow(stripPage, receive));
     return { browser, pages };
   };
   const run = () => {

@@ -9,6 +9,8 @@ import * as csvImportSettings from './features/csv-import/csv-import-settings.ts
 import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
+import * as generation from './features/generation/generation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
@@ -27,6 +29,8 @@ import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
 import * as settingsTabs from './features/settings/settings-tabs.ts';
+import * as uploadQueue from './features/uploads/queue-page.ts';
+import * as uploadActions from './features/uploads/upload-actions.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -54,7 +58,10 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   agencySettings,
+  uploadQueue,
+  uploadActions,
   persistence,
+  generation,
   credits,
   characterCounts,
   keywordAnalytics,
@@ -70,11 +77,12 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   offlineBanner,
   standardPrices,
   attribution,
-  colorGroups,
-  filters,
   keywordLibraryNotice,
   keywordTools,
+  colorGroups,
+  filters,
   detachedStudio,
+  creditEstimate,
 ];
 
 async function start(): Promise<void> {

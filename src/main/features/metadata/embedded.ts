@@ -1,4 +1,4 @@
-import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import { exiftool, exiftoolReader } from '../../integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts';
 import type { EmbeddedMetadata } from './embedded-fields.ts';
 import { createEmbeddedReader, readSingleFile } from './embedded-reader.ts';
@@ -28,8 +28,8 @@ export function createEmbeddedMetadata(dependencies: EmbeddedMetadataDependencie
   const { preserveMetadataPreviews } = dependencies;
   const writeWithRecovery = createExiftoolRecovery({ confirmRecovery: createRecoveryQuestion(dependencies) });
   return {
-    readEmbeddedRecords: createEmbeddedReader({ exiftool, readBatch: readTagsOfMany }),
-    readEmbeddedRecord: (path) => readSingleFile(path, exiftool),
+    readEmbeddedRecords: createEmbeddedReader({ exiftool: exiftoolReader, readBatch: readTagsOfMany }),
+    readEmbeddedRecord: (path) => readSingleFile(path, exiftoolReader),
     discardInterruptedWrite,
     ...createEmbeddedWriter({ exiftool, writeWithRecovery, preserveMetadataPreviews }),
   };

@@ -11,4 +11,7 @@ const queue = createTestQueue(() => library, {
   uploadCredentialsForAgency: async () => JSON.parse(login),
   uploadLog: (_level, event) => void process.stdout.write(`${event}\n`),
 });
-setInterval(() => void queue.processUploadQueue(), 50);
+setInterval(() => {
+  if (library.getRetainedUploadSourcePaths().length === 0) process.stdout.write('all.sent\n');
+  void queue.processUploadQueue();
+}, 50);

@@ -19,6 +19,7 @@ import type { PrintRow } from '../tools/bench.ts';
 import { CALLER, createService } from './assets.ts';
 import { compared, inMs, median, milliseconds } from './figures.ts';
 import { smallPhotos } from './large-folder.ts';
+import { compareTransfers } from './transfers.ts';
 
 const WAITING = 10_000;
 const FINISHED = 100_000;
@@ -27,6 +28,7 @@ const PAGE = 50;
 const PHOTOS = 500;
 
 export async function run(print: PrintRow): Promise<void> {
+  await compareTransfers(print);
   const root = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
   try {
     await sendPhotos(root, print);

@@ -19,7 +19,6 @@ import { createSettingsHandlers } from '../features/settings/settings-handlers.t
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
 import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
-import * as notBuiltYet from '../ipc/not-built-yet.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
 import type { Library } from '../persistence/operations.ts';
 import { freeMegabytes } from '../platform/free-space.ts';
@@ -31,6 +30,7 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
+import { createAgencyServices } from './agency-services.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
@@ -113,6 +113,12 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     locateFfmpeg: media.locateFfmpeg,
   });
+  const agencies = createAgencyServices({
+    ...secureStorage,
+    userData,
+    getDatabase,
+    uploadLog: diagnostics.uploadLog,
+  });
   const workspace = createWindows({ ...desktop, messages, appRoot });
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
@@ -157,6 +163,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     account,
     media,
+    agencies,
     silentCopies,
     getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
   });
@@ -174,7 +181,6 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       onHandlerError: notifyDiskFull,
     },
     {
-      ...notBuiltYet,
       ...media.handlers,
       application: createQuitHandlers({
         app,
@@ -192,6 +198,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         getAppVersion: app.version,
       }),
       uploads: uploads.queue.handlers,
+      agencies: agencies.handlers,
       exports: createExportHandlers({
         dialogs,
         temporaryFolder: () => app.folder('temp'),

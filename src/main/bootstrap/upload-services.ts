@@ -2,14 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { UploadLog } from '../diagnostics/upload-diagnostics.ts';
 import type { AccountService } from '../features/account/types.ts';
-import type { AgencyConnections } from '../features/agencies/types.ts';
 import type { Portals } from '../features/portals/types.ts';
 import { createAgencyCopies } from '../features/uploads/agency-copies.ts';
 import { createHashWorkers } from '../features/uploads/queue/hash-files.ts';
 import { createOutcomeReporter } from '../features/uploads/queue/outcome-reporter.ts';
 import { createUploadQueue, type UploadQueueDependencies } from '../features/uploads/queue/upload-queue.ts';
-import { createTransports } from '../integrations/transports/transfers.ts';
 import type { GetDatabase } from '../persistence/operations.ts';
+import type { createAgencyServices } from './agency-services.ts';
 import type { createMediaServices } from './media-services.ts';
 
 interface Dependencies
@@ -26,12 +25,12 @@ interface Dependencies
   uploadLog: UploadLog;
   account: Pick<AccountService, 'isAuthenticated' | 'isOnline' | 'reportUploadResult'>;
   media: ReturnType<typeof createMediaServices>;
+  agencies: ReturnType<typeof createAgencyServices>;
 }
 
 /** The upload queue with everything that it sends files by. */
 export function createUploadServices(dependencies: Dependencies) {
-  const { appRoot, getDatabase, account, media, ...shared } = dependencies;
-  const transports = createTransports();
+  const { appRoot, getDatabase, account, media, agencies, ...shared } = dependencies;
   const outcomes = createOutcomeReporter({
     getDatabase,
     send: account.reportUploadResult,
@@ -42,9 +41,9 @@ export function createUploadServices(dependencies: Dependencies) {
   const { assets, embedded, readTechnicalMetadata } = media;
   const queue = createUploadQueue({
     ...shared,
-    ...transports,
+    ...agencies.transports,
+    ...agencies.connections,
     ...createAgencyCopies({ ...embedded, readTechnicalMetadata }),
-    ...noConnections,
     portals: noPortals,
     getDatabase,
     readTechnicalMetadata,
@@ -55,7 +54,7 @@ export function createUploadServices(dependencies: Dependencies) {
     isAccountAuthenticated: account.isAuthenticated,
     reportUploadOutcome: outcomes.enqueue,
   });
-  return { queue, outcomes, closeIdleConnections: transports.closeIdleConnections };
+  return { queue, outcomes };
 }
 
 /** Made when it is first needed. */
@@ -69,11 +68,6 @@ function installationId(getDatabase: GetDatabase): string {
 
 const notBuilt = async (): Promise<never> => {
   throw new Error('This is not available yet.');
-};
-
-const noConnections: AgencyConnections = {
-  uploadCredentialsForAgency: notBuilt,
-  recordAgencyConnectionResult: () => null,
 };
 
 const noPortals: Portals = {

@@ -21,6 +21,8 @@ const benches: Benches = {
   assets: () => import('../bench/assets.ts'),
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
+  keywords: () => import('../bench/keywords.ts'),
+  generation: () => import('../bench/generation.ts'),
   uploads: () => import('../bench/uploads.ts'),
 };
 

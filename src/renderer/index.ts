@@ -29,6 +29,8 @@ import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
 import * as settingsTabs from './features/settings/settings-tabs.ts';
+import * as uploadQueue from './features/uploads/queue-page.ts';
+import * as uploadActions from './features/uploads/upload-actions.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -56,6 +58,8 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   agencySettings,
+  uploadQueue,
+  uploadActions,
   persistence,
   generation,
   credits,

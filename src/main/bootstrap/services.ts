@@ -158,12 +158,12 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
   });
   const uploads = createUploadServices({
     ...diagnostics,
+    ...agencies,
     appRoot,
     messages,
     getDatabase,
     account,
     media,
-    agencies,
     silentCopies,
     getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
   });

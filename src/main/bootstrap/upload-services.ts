@@ -2,13 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { UploadLog } from '../diagnostics/upload-diagnostics.ts';
 import type { AccountService } from '../features/account/types.ts';
+import type { AgencyConnections } from '../features/agencies/types.ts';
 import type { Portals } from '../features/portals/types.ts';
 import { createAgencyCopies } from '../features/uploads/agency-copies.ts';
 import { createHashWorkers } from '../features/uploads/queue/hash-files.ts';
 import { createOutcomeReporter } from '../features/uploads/queue/outcome-reporter.ts';
 import { createUploadQueue, type UploadQueueDependencies } from '../features/uploads/queue/upload-queue.ts';
+import type { createTransports } from '../integrations/transports/transfers.ts';
 import type { GetDatabase } from '../persistence/operations.ts';
-import type { createAgencyServices } from './agency-services.ts';
 import type { createMediaServices } from './media-services.ts';
 
 interface Dependencies
@@ -25,12 +26,13 @@ interface Dependencies
   uploadLog: UploadLog;
   account: Pick<AccountService, 'isAuthenticated' | 'isOnline' | 'reportUploadResult'>;
   media: ReturnType<typeof createMediaServices>;
-  agencies: ReturnType<typeof createAgencyServices>;
+  transports: ReturnType<typeof createTransports>;
+  connections: AgencyConnections;
 }
 
 /** The upload queue with everything that it sends files by. */
 export function createUploadServices(dependencies: Dependencies) {
-  const { appRoot, getDatabase, account, media, agencies, ...shared } = dependencies;
+  const { appRoot, getDatabase, account, media, transports, connections, ...shared } = dependencies;
   const outcomes = createOutcomeReporter({
     getDatabase,
     send: account.reportUploadResult,
@@ -41,9 +43,9 @@ export function createUploadServices(dependencies: Dependencies) {
   const { assets, embedded, readTechnicalMetadata } = media;
   const queue = createUploadQueue({
     ...shared,
-    ...agencies.transports,
-    ...agencies.connections,
+    ...transports,
     ...createAgencyCopies({ ...embedded, readTechnicalMetadata }),
+    ...connections,
     portals: noPortals,
     getDatabase,
     readTechnicalMetadata,

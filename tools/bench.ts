@@ -21,6 +21,7 @@ const benches: Benches = {
   assets: () => import('../bench/assets.ts'),
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
+  imports: () => import('../bench/imports.ts'),
 };
 
 /** Too long for a plain `npm run bench`. */

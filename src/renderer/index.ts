@@ -1,7 +1,9 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
+import * as mediaRequirements from './features/agencies/requirements/media-requirements.ts';
 import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
+import * as agencySettings from './features/agencies/settings/agency-settings.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
 import * as csvImportSettings from './features/csv-import/csv-import-settings.ts';
 import * as fileActions from './features/file-actions/file-actions.ts';
@@ -39,12 +41,14 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
+  mediaRequirements,
   fileActions,
   insightsCard,
   prices,
   technicalRequirements,
   technicalRefresh,
   displayTexts,
+  agencySettings,
   persistence,
   credits,
   characterCounts,

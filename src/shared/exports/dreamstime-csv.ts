@@ -1,3 +1,4 @@
+import { dreamstimeCategoryFor } from '../rules/dreamstime-categories.ts';
 import { normalize } from '../rules/shutterstock-categories.ts';
 import { buildCsv, type CsvAsset, type CsvColumn, emptyColumn, keywordsOf, quotedWhereNeeded } from './csv.ts';
 
@@ -10,36 +11,6 @@ interface DreamstimeOptions {
   /** US dollars. */
   srPrice?: unknown;
 }
-
-/** Dreamstime's subcategory number for each of our category names. */
-const CATEGORY_IDS: ReadonlyMap<string, string> = new Map([
-  ['Abstract', '112'],
-  ['Animals/Wildlife', '168'],
-  ['Arts', '163'],
-  ['Backgrounds/Textures', '141'],
-  ['Beauty/Fashion', '175'],
-  ['Buildings/Landmarks', '70'],
-  ['Business/Finance', '80'],
-  ['Celebrities', '178'],
-  ['Education', '150'],
-  ['Food and drink', '127'],
-  ['Healthcare/Medical', '92'],
-  ['Holidays', '202'],
-  ['Industrial', '100'],
-  ['Interiors', '73'],
-  ['Miscellaneous', '145'],
-  ['Nature', '146'],
-  ['Objects', '145'],
-  ['Parks/Outdoor', '146'],
-  ['People', '162'],
-  ['Religion', '128'],
-  ['Science', '209'],
-  ['Signs/Symbols', '198'],
-  ['Sports/Recreation', '123'],
-  ['Technology', '148'],
-  ['Transportation', '98'],
-  ['Vintage', '152'],
-]);
 
 export function imageFields(options?: DreamstimeOptions | null): CsvColumn[] {
   return [
@@ -104,7 +75,7 @@ function flag(isOn: boolean): string {
 }
 
 function categoryId(category: unknown): string {
-  return CATEGORY_IDS.get(normalize(category)) ?? '0';
+  return dreamstimeCategoryFor(normalize(category)) || '0';
 }
 
 /** A vector's row names the JPEG with which Dreamstime receives it. */

@@ -5,27 +5,55 @@ import { isRecord } from '../../../shared/values.ts';
 import { readStoredList, readStoredRecord } from '../../runtime/page-storage.ts';
 import { builtInAgencies } from './pending-status.ts';
 
-const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
+export const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
+const CUSTOM_AGENCIES_STORAGE_KEY = 'ferlane.customAgencies';
 
 /** The built-in agencies, then those that the user added. */
 export function restoreAgencyNames(): string[] {
-  const added = readStoredList('ferlane.customAgencies').map((agency) => (isRecord(agency) ? agency.name : ''));
-  const names = added.filter((name): name is string => typeof name === 'string' && name !== '');
+  const names = storedCustomAgencies().map(({ name }) => name);
   return [...new Set([...builtInAgencies, 'AmazingAerials', ...names])];
+}
+
+/** Remembers an agency that the user added, for the page's next start; one of the same name gives way. */
+export function storeCustomAgency(name: string, protocol: string): void {
+  const others = storedCustomAgencies().filter((known) => known.name.toLowerCase() !== name.toLowerCase());
+  localStorage.setItem(CUSTOM_AGENCIES_STORAGE_KEY, JSON.stringify([...others, { name, protocol }]));
+}
+
+export function dropCustomAgency(name: string): void {
+  const others = storedCustomAgencies().filter((known) => known.name !== name);
+  localStorage.setItem(CUSTOM_AGENCIES_STORAGE_KEY, JSON.stringify(others));
+}
+
+function storedCustomAgencies(): { name: string }[] {
+  const isNamed = (agency: unknown): agency is { name: string } =>
+    isRecord(agency) && typeof agency.name === 'string' && agency.name !== '';
+  return readStoredList(CUSTOM_AGENCIES_STORAGE_KEY).filter(isNamed);
 }
 
 /** What the user does with each agency; at first every one is switched off. */
 export function restoreAgencyInclusion(agencyNames: readonly string[]): AgencyInclusion {
-  const stored = readStoredRecord(INCLUSION_STORAGE_KEY);
-  const choiceFor = (agency: string): AgencyInclusionFlags => {
-    const choice = stored[agency];
-    return isRecord(choice)
-      ? storedChoice(agency, choice)
-      : { enabled: false, photos: true, videos: true, exclusive: isAlwaysExclusive(agency) };
-  };
-  const inclusion: AgencyInclusion = Object.fromEntries(agencyNames.map((agency) => [agency, choiceFor(agency)]));
+  const stored = readStoredInclusion();
+  const firstChoice = (agency: string): AgencyInclusionFlags => ({
+    enabled: false,
+    photos: true,
+    videos: true,
+    exclusive: isAlwaysExclusive(agency),
+  });
+  // Without a prototype: an agency may be named like a property that every object has.
+  const inclusion: AgencyInclusion = Object.create(null);
+  for (const agency of agencyNames) inclusion[agency] = stored[agency] ?? firstChoice(agency);
   refusePhotosAtVideoAgencies(inclusion);
   return inclusion;
+}
+
+/** The choices that this page or another window has stored last. */
+export function readStoredInclusion(): AgencyInclusion {
+  const stored: AgencyInclusion = Object.create(null);
+  for (const [agency, choice] of Object.entries(readStoredRecord(INCLUSION_STORAGE_KEY))) {
+    if (isRecord(choice)) stored[agency] = storedChoice(agency, choice);
+  }
+  return stored;
 }
 
 /** Keeps the user's choices in the page's storage. */

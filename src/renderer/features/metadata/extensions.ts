@@ -1,9 +1,7 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 
-/** What the keyword, category and generation tools add to the editor, where they are part of the page. */
+/** What the keyword and generation tools add to the editor, where they are part of the page. */
 interface EditorExtensions {
-  /** Fills both category lists for the asset's kind. */
-  refreshShutterstockCategoryOptions?: (asset?: AssetRecord) => void;
   updateMetadataCharacterCounts?: () => void;
   updateKeywordSuggestions?: (asset: AssetRecord) => void;
   /** Adds usage marks to the keyword chips under the element. */

@@ -17,7 +17,7 @@ import { confirmUploadedStatusReset } from '../records/status-reset.ts';
 import { createStatusSaves } from '../records/status-saves.ts';
 import { createUnsavedEdits } from '../records/unsaved-edits.ts';
 import type { MetadataDependencies } from './dependencies.ts';
-import { refreshCategoryOptions } from './form/category-options.ts';
+import { refreshCategories } from './form/categories.ts';
 import * as editorial from './form/editorial-prefix.ts';
 import { createFileRename } from './form/file-rename.ts';
 import { isBeingTyped } from './form/form-controls.ts';
@@ -126,7 +126,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     edits.layOver(asset);
     if (asset.detailsLoaded === false) saves.noteShown(asset);
     else edits.watch(asset);
-    form.fill(asset, isAlone(), () => refreshCategoryOptions(context, asset));
+    form.fill(asset, isAlone(), () => refreshCategories(context, asset));
     extensions.updateMetadataCharacterCounts?.();
     if (isAlone()) keywords.showKeywords(asset);
     else keywords.release();

@@ -1,0 +1,109 @@
+import type { AgencyInclusion, AgencyInclusionFlags } from '../../../shared/records/agency.ts';
+import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { INCLUSION_STORAGE_KEY, readStoredInclusion, storeAgencyInclusion } from './agency-list.ts';
+import { HIDDEN_AGENCY } from './settings/preset-forms.ts';
+
+declare module '../../runtime/context.ts' {
+  interface WorkspaceExtensions {
+    /** Adds an agency that was just saved to everything that the page knows of agencies. */
+    registerCustomAgencyInRenderer?: (name: string) => Promise<void>;
+    unregisterCustomAgencyInRenderer?: (name: string) => Promise<void>;
+    /** Shows the settings page's agencies anew. */
+    refreshAgencySettingsTable?: () => void;
+  }
+}
+
+/** The page's agencies: they come from the library and from the user while the page is open. */
+export function createAgencyRegistry(context: WorkspaceContext) {
+  const { actions, api, bindings, extensions, state } = context;
+  const { workspace } = state;
+  const inclusion = state.delivery.agencyInclusion;
+
+  function add(name: string, choice: AgencyInclusionFlags): boolean {
+    if (!name || bindings.agencyNames.includes(name)) return false;
+    bindings.agencyNames.push(name);
+    inclusion[name] = choice;
+    workspace.filterAgencies.add(name);
+    return true;
+  }
+
+  function remove(name: string): boolean {
+    const place = bindings.agencyNames.indexOf(name);
+    if (place < 0) return false;
+    bindings.agencyNames.splice(place, 1);
+    delete inclusion[name];
+    workspace.filterAgencies.delete(name);
+    return true;
+  }
+
+  /** Everything that shows agencies or statuses. */
+  function render(): void {
+    extensions.refreshAgencySettingsTable?.();
+    actions.syncFilterMenu();
+    actions.renderGrid();
+    actions.renderInspector();
+  }
+
+  /** Those of the library, which the user may have added in another window. */
+  async function loadRegistered(): Promise<void> {
+    try {
+      for (const { name } of await api.getCustomAgencies()) {
+        const flags = { enabled: false, photos: !videoOnlyAgencies.includes(name), videos: true, exclusive: false };
+        if (name !== HIDDEN_AGENCY) add(name, flags);
+      }
+    } catch (error) {
+      console.warn('Unable to load registered agencies:', error);
+    }
+  }
+
+  /** The library's choices count more than the page's. */
+  async function loadChoices(): Promise<void> {
+    try {
+      const stored = await api.getAgencyInclusion();
+      if (stored) {
+        takeChoices(stored);
+        storeAgencyInclusion(inclusion);
+      } else actions.saveAgencyInclusion();
+    } catch (error) {
+      console.warn('Unable to load agency inclusion from database:', error);
+    }
+  }
+
+  function takeChoices(stored: AgencyInclusion): void {
+    for (const name of bindings.agencyNames) {
+      if (Object.hasOwn(stored, name) && stored[name]) inclusion[name] = stored[name];
+    }
+  }
+
+  /** The detached inspector judges by the choices made in the workspace. */
+  function followOtherWindow({ key }: StorageEvent): void {
+    if (key !== INCLUSION_STORAGE_KEY) return;
+    const stored = readStoredInclusion();
+    for (const name of [...bindings.agencyNames]) if (!Object.hasOwn(stored, name)) remove(name);
+    for (const [name, choice] of Object.entries(stored)) add(name, choice);
+    takeChoices(stored);
+    render();
+  }
+
+  return {
+    render,
+    async start() {
+      window.addEventListener('storage', followOtherWindow);
+      const before = JSON.stringify(inclusion);
+      await loadRegistered();
+      await loadChoices();
+      if (JSON.stringify(inclusion) !== before) render();
+    },
+    async register(name: string) {
+      if (!add(name, { enabled: true, photos: true, videos: true, exclusive: false })) return;
+      actions.saveAgencyInclusion();
+      render();
+    },
+    async unregister(name: string) {
+      if (!remove(name)) return;
+      actions.saveAgencyInclusion();
+      render();
+    },
+  };
+}

@@ -1,0 +1,78 @@
+import type { CustomAgencyLogin } from '../../../../shared/records/agency.ts';
+import { ui } from '../../../../shared/ui.ts';
+import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { element } from '../../../runtime/elements.ts';
+import { createStatusLine, type MakeCard } from './connection-card.ts';
+import {
+  defaultPort,
+  field,
+  folderInput,
+  passwordInput,
+  portField,
+  portInput,
+  protocolSelect,
+  serverInput,
+  usernameInput,
+} from './connection-form.ts';
+import { createTestedForm } from './tested-form.ts';
+
+/** Connects a server of the user's own, which becomes an agency. */
+export function createAddAgencyCard(
+  { api }: Pick<WorkspaceContext, 'api'>,
+  makeCard: MakeCard,
+  whenAdded: (name: string, protocol: string) => Promise<void>,
+): HTMLElement {
+  const status = createStatusLine(ui('Not connected'));
+  const name = element('input', { maxLength: 80, autocomplete: 'off', required: true });
+  const protocol = protocolSelect('FTPS');
+  const folder = folderInput();
+  const username = usernameInput();
+  const password = passwordInput();
+  const server = serverInput();
+  const port = portInput(defaultPort('FTPS'));
+  const form = createTestedForm({
+    api,
+    status,
+    protocol,
+    port,
+    logins: () => [
+      {
+        name: name.value.trim(),
+        protocol: protocol.value as CustomAgencyLogin['protocol'],
+        folder: folder.value.trim(),
+        username: username.value.trim(),
+        password: password.value,
+        host: server.value.trim(),
+        port: Number(port.value),
+      },
+    ],
+    saveLabel: ui('Save agency'),
+    texts: { edited: ui('Not connected'), notSaved: ui('Could not save agency.') },
+    async whenSaved(savedName) {
+      await whenAdded(savedName, protocol.value);
+      form.reset();
+      port.value = defaultPort('FTPS');
+      status.show(ui('Connected · agency added'), 'saved');
+    },
+    fields: [
+      field(ui('Agency name'), name, 'whole-row'),
+      field(ui('Connection type'), protocol),
+      field(ui('Folder (optional)'), folder),
+      field(ui('Contributor username or email'), username),
+      field(ui('Password'), password),
+      field(ui('Server'), server),
+      portField(port),
+    ],
+  });
+  return makeCard(
+    { id: 'custom-connection-card', title: ui('Add agency'), status },
+    element(
+      'p',
+      {},
+      ui(
+        'Connect an FTP, FTPS, or SFTP server. After verification, the agency appears in Included agencies and can receive queued file uploads.',
+      ),
+    ),
+    form,
+  );
+}

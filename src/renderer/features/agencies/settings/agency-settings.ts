@@ -1,0 +1,147 @@
+import type { CustomAgencyEntry } from '../../../../shared/records/agency.ts';
+import { ui } from '../../../../shared/ui.ts';
+import { coalesced } from '../../../runtime/coalesced.ts';
+import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { element } from '../../../runtime/elements.ts';
+import { dropCustomAgency, storeCustomAgency } from '../agency-list.ts';
+import { createAgencyRegistry } from '../agency-registry.ts';
+import { createAddAgencyCard } from './add-agency-card.ts';
+import { createConnections } from './agency-connections.ts';
+import { createAgencyTable } from './agency-table.ts';
+import { createBuiltInCards } from './built-in-cards.ts';
+import { createConnectionCards } from './connection-card.ts';
+import { readConnections } from './connection-columns.ts';
+import { HIDDEN_AGENCY, isPreset } from './preset-forms.ts';
+import { createSavedAgencyCard } from './saved-agency-card.ts';
+
+const PAGE = 'agency-inclusion';
+
+/** The page on which the user chooses agencies and connects them. */
+export function initialize(context: WorkspaceContext): void {
+  const { bindings, extensions } = context;
+  const registry = createAgencyRegistry(context);
+  extensions.registerCustomAgencyInRenderer = registry.register;
+  extensions.unregisterCustomAgencyInRenderer = registry.unregister;
+  if (!bindings.inspectorPopout) createPage(context);
+  void registry.start();
+}
+
+function createPage(context: WorkspaceContext): void {
+  const { actions, api, bindings, extensions, state } = context;
+  const { agencyNames } = bindings;
+  const inclusion = state.delivery.agencyInclusion;
+
+  const table = createAgencyTable({
+    agencyNames,
+    inclusion,
+    whenChosen(agency, change) {
+      const choice = inclusion[agency];
+      if (!choice) return;
+      inclusion[agency] = { ...choice, ...change };
+      actions.saveAgencyInclusion();
+      table.sync();
+      actions.renderGrid();
+      actions.renderInspector();
+    },
+  });
+
+  let latestRefresh = 0;
+  /** Nobody looks while the page is hidden, and asking opens the system's store of secrets. */
+  const refreshConnectionTable = coalesced(async () => {
+    if (page.hidden) return;
+    latestRefresh += 1;
+    const refresh = latestRefresh;
+    const cellsOf = await readConnections(api);
+    if (refresh === latestRefresh) table.showConnections(cellsOf);
+  });
+
+  const connections = createConnections(api, refreshConnectionTable);
+  const makeCard = createConnectionCards();
+  const builtIn = createBuiltInCards(context, connections, makeCard);
+  const addCard = createAddAgencyCard(context, makeCard, async (name, protocol) => {
+    storeCustomAgency(name, protocol);
+    await extensions.registerCustomAgencyInRenderer?.(name);
+    await showSavedAgencies();
+  });
+  let savedCards: HTMLElement[] = [];
+
+  async function showSavedAgencies(): Promise<void> {
+    try {
+      const [entries] = await Promise.all([api.getCustomAgencies(), connections.loadServers()]);
+      for (const card of savedCards) card.remove();
+      savedCards = entries
+        .filter(({ name }) => name !== HIDDEN_AGENCY)
+        .toSorted((a, b) => a.name.localeCompare(b.name))
+        .map((entry) => savedCard(entry, entries));
+      addCard.before(...savedCards);
+    } catch (error) {
+      console.warn('Could not load custom agency cards:', error);
+    }
+  }
+
+  function savedCard(entry: CustomAgencyEntry, entries: readonly CustomAgencyEntry[]): HTMLElement {
+    const others = entries.filter(({ name }) => entry.name === '123RF' && name === HIDDEN_AGENCY);
+    return createSavedAgencyCard(context, {
+      connections,
+      makeCard,
+      entries: [entry, ...others],
+      async whenRemoved(name) {
+        if (!isPreset(name)) {
+          dropCustomAgency(name);
+          await extensions.unregisterCustomAgencyInRenderer?.(name);
+        }
+        await showSavedAgencies();
+        connections.changed(name);
+      },
+    });
+  }
+
+  const page = element(
+    'section',
+    { className: 'app-page', id: 'agency-inclusion-page', 'aria-label': ui('Agency settings'), hidden: true },
+    element(
+      'header',
+      { className: 'page-head' },
+      element('span', { className: 'section-caption' }, ui('DELIVERY SETTINGS')),
+      element('h1', {}, ui('Agency settings')),
+      element(
+        'p',
+        {},
+        ui(
+          'Choose which agencies and asset types to include in your delivery workflow. Your choices are saved on this device.',
+        ),
+      ),
+    ),
+    element(
+      'section',
+      { className: 'included-agencies' },
+      element('header', { className: 'group-head' }, element('h2', {}, ui('Included agencies')), table.count),
+      table.element,
+    ),
+    element(
+      'section',
+      { className: 'agency-connections' },
+      element('h2', { className: 'section-caption' }, ui('AGENCY CONNECTIONS')),
+      ...builtIn.map(({ card }) => card),
+      addCard,
+    ),
+  );
+  bindings.workspace.append(page);
+  bindings.appPages[PAGE] = page;
+  table.rebuild();
+
+  function refreshConnectionStatuses(): void {
+    for (const card of builtIn) void card.refresh();
+    refreshConnectionTable();
+  }
+
+  extensions.refreshAgencySettingsTable = () => {
+    table.rebuild();
+    refreshConnectionTable();
+  };
+  window.addEventListener('ferlane:agency-credentials-updated', refreshConnectionTable);
+  document.querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)?.addEventListener('click', () => {
+    refreshConnectionStatuses();
+    if (savedCards.length === 0) void showSavedAgencies();
+  });
+}

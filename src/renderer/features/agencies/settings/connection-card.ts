@@ -1,0 +1,62 @@
+import { element } from '../../../runtime/elements.ts';
+
+/** What a card's status line says of the login: it gives the line its look. */
+export type CardState = '' | 'checking' | 'verified' | 'saved' | 'error';
+
+export interface StatusLine {
+  element: HTMLElement;
+  show(text: string, state?: CardState): void;
+  state(): CardState;
+}
+
+interface CardHead {
+  /** The upload queue leads to the built-in cards by it. */
+  id?: string;
+  /** Names the card while it is opened and closed. */
+  key?: string;
+  title: string | HTMLElement;
+  status: StatusLine;
+}
+
+export type MakeCard = (head: CardHead, ...content: Node[]) => HTMLElement;
+
+/** Cards that open below their headings. Each stays as it was left, also when it is made anew. */
+export function createConnectionCards(): MakeCard {
+  const opened = new Set<string>();
+  let count = 0;
+  return ({ id = '', key = id, title, status }, ...content) => {
+    count += 1;
+    const bodyId = `connection-body-${count}`;
+    const body = element('div', { className: 'connection-body', id: bodyId }, ...content);
+    const toggle = element(
+      'button',
+      { type: 'button', className: 'card-toggle', 'aria-controls': bodyId, onclick: () => show(body.hidden !== false) },
+      title,
+    );
+    const show = (isOpen: boolean) => {
+      body.hidden = !isOpen;
+      toggle.setAttribute('aria-expanded', String(isOpen));
+      if (isOpen) opened.add(key);
+      else opened.delete(key);
+    };
+    show(opened.has(key));
+    const head = element('header', { className: 'connection-head' }, element('h3', {}, toggle), status.element);
+    return element('article', { className: 'connection-card', id }, head, body);
+  };
+}
+
+export function createStatusLine(text: string): StatusLine {
+  let current: CardState = '';
+  const line = element('span', { className: 'connection-status', role: 'status' }, text);
+  return {
+    element: line,
+    state: () => current,
+    show(message, state = '') {
+      current = state;
+      line.textContent = message;
+      line.dataset.state = state;
+      line.classList.toggle('error', state === 'error');
+      line.title = '';
+    },
+  };
+}

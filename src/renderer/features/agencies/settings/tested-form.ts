@@ -1,0 +1,104 @@
+import type { WorkspaceApi } from '../../../../shared/bridge/workspace.ts';
+import type { CustomAgencyLogin } from '../../../../shared/records/agency.ts';
+import { ui } from '../../../../shared/ui.ts';
+import { errorText } from '../../../../shared/values.ts';
+import { element } from '../../../runtime/elements.ts';
+import type { StatusLine } from './connection-card.ts';
+import { actionButton, actions, defaultPort, submitButton } from './connection-form.ts';
+
+interface TestedFormOptions {
+  api: Pick<WorkspaceApi, 'testCustomAgency' | 'saveCustomAgency'>;
+  status: StatusLine;
+  fields: (Node | false | undefined)[];
+  /** Choosing another one brings the port that belongs to it. */
+  protocol?: HTMLSelectElement;
+  port?: HTMLInputElement;
+  /** What the form stands for now: one login for each server. */
+  logins(): CustomAgencyLogin[];
+  saveLabel: string;
+  moreButtons?: HTMLElement[];
+  texts: { edited: string; notSaved: string };
+  /** Everything is saved, under this name; answers what the status says now. */
+  whenSaved(name: string): Promise<void>;
+}
+
+/** A form whose values can be saved only while they are those that have just opened the agency's servers. */
+export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
+  const { api, status, fields, protocol, port, logins, saveLabel, moreButtons = [], texts, whenSaved } = options;
+  let tested = '';
+  const current = () => JSON.stringify(logins());
+
+  const save = submitButton(saveLabel);
+  const form = element(
+    'form',
+    {
+      className: 'connection-form',
+      oninput: ({ target }: Event) => {
+        if (protocol && port && target === protocol) port.value = defaultPort(protocol.value);
+        forgetTest();
+        status.show(texts.edited);
+      },
+      onreset: forgetTest,
+      onsubmit: (event: Event) => {
+        event.preventDefault();
+        if (tested && tested === current()) void runSave();
+      },
+    },
+    ...fields,
+    actions(
+      actionButton(ui('Test connection'), () => void runTest()),
+      save,
+      ...moreButtons,
+    ),
+  );
+
+  function forgetTest(): void {
+    tested = '';
+    save.disabled = true;
+  }
+
+  async function runTest(): Promise<void> {
+    if (!form.reportValidity()) return;
+    const values = current();
+    status.show(ui('Checking…'), 'checking');
+    try {
+      for (const login of logins()) {
+        await open(login);
+        if (current() !== values) return;
+      }
+      tested = values;
+      save.disabled = false;
+      status.show(ui('Connected · ready to save'), 'verified');
+    } catch (error) {
+      if (current() !== values) return;
+      forgetTest();
+      status.show(errorText(error) || ui('Connection failed.'));
+    }
+  }
+
+  async function open(login: CustomAgencyLogin): Promise<void> {
+    const answer = await api.testCustomAgency(login);
+    if (answer.ok) return;
+    const reason = answer.error || ui('Connection failed.');
+    throw new Error(logins().length > 1 ? `${login.host}: ${reason}` : reason);
+  }
+
+  async function runSave(): Promise<void> {
+    save.disabled = true;
+    status.show(ui('Saving…'), 'checking');
+    try {
+      let name = '';
+      for (const login of logins()) {
+        // The main process remembers one test only.
+        if (logins().length > 1) await open(login);
+        ({ name } = await api.saveCustomAgency(login));
+      }
+      await whenSaved(name);
+    } catch (error) {
+      save.disabled = false;
+      status.show(errorText(error) || texts.notSaved);
+    }
+  }
+
+  return form;
+}

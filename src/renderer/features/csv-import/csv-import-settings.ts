@@ -111,7 +111,6 @@ export function initialize({ api }: WorkspaceContext): void {
     panel?.toggleAttribute('inert', false);
   }
 
-  panel.classList.add('wide');
   panel.append(
     element(
       'p',

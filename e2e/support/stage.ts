@@ -206,6 +206,7 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     reconcileInsightsFolder: () => ({ ok: true, checked: 0, changed: 0, skipped: true }),
     getCustomAgencies: () => [],
     getUploadJobs: () => [],
+    getCustomAgencies: () => [],
     getUploadQueueItems: () => [],
   };
 }

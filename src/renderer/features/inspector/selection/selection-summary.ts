@@ -3,10 +3,10 @@ import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts'
 import { ui } from '../../../../shared/ui.ts';
 import { isVectorIllustrationAsset } from '../../../runtime/asset-facts.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { assetSettingControls, globalSettings, settingOf } from '../../generation/settings/setting-controls.ts';
 import { controlById } from '../../metadata/form/form-controls.ts';
 import { FORM_FIELDS } from '../../metadata/form/form-fields.ts';
 import { nameElement, technicalLine } from '../asset-heading.ts';
-import { assetSettingControls, globalSettings, settingOf } from '../credits/ai-settings-form.ts';
 import { TECHNICAL_DETAILS } from '../technical-card.ts';
 import { shownTechnicalRows } from '../technical-rows.ts';
 import type { MixedMarks } from './mixed-marks.ts';

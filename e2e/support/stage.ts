@@ -204,7 +204,8 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
       return { ok: true, revision: update.revision ?? 0, superseded: false };
     },
     reconcileInsightsFolder: () => ({ ok: true, checked: 0, changed: 0, skipped: true }),
-    getCustomAgencies: () => [],
+    getKeywordAnalytics: () => ({}),
+    getKeywordCompletions: () => [],
     getUploadJobs: () => [],
     getCustomAgencies: () => [],
     getUploadQueueItems: () => [],

@@ -198,3 +198,40 @@ test('the statuses of Ferlane Insights come with its database, broken, locked or
   await page.locator('[data-page="settings"]').click();
   await page.getByText('Successfully connected · read-only').waitFor();
 });
+
+test('the second inspector layout shows the same controls in steps, in both windows, and gives them all back', async () => {
+  await takePhotos(2);
+  const { program, page } = await computer.openWorkspace();
+  await showFolder(page, folder);
+  await page.locator('.asset-card').first().click();
+  await page.locator('#detach-inspector').click();
+  const inspector = await program.page('inspector=1');
+  await inspector.locator('.detached-metadata-studio').waitFor();
+  /** In the order in which the Tab key reaches them. */
+  const controls = () =>
+    inspector
+      .locator('.inspector :is(input, select, textarea, button):not(.keyword button)')
+      .evaluateAll((all) =>
+        all.map((control) => control.id || control.getAttribute('aria-label') || control.textContent),
+      );
+  const before = await controls();
+
+  await page.locator('[data-page="settings"]').click();
+  await page.locator('input[name="inspector-layout"][value="current"]').focus();
+  await page.keyboard.press('ArrowRight');
+  await inspector.locator('[data-step="tag"]').click();
+  expect(await inspector.locator('#title-input').isVisible()).toBe(false);
+  await inspector.locator('#keyword-entry-input').fill('step');
+  await inspector.keyboard.press('Enter');
+  await inspector.locator('[data-step="describe"]').click();
+  await inspector.locator('#title-input').fill('Written in a step');
+  await inspector.keyboard.press('Tab');
+  await expect.poll(() => tagsOf('XMP:Title', 'XMP:Subject')).toContain('Written in a step\tkept,step');
+  await inspector.locator('#ai-source-select').selectOption('custom');
+  await inspector.getByRole('button', { name: '← Back to Describe' }).click();
+  expect(await inspector.locator('#title-input').isVisible()).toBe(true);
+
+  await page.locator('input[name="inspector-layout"][value="current"]').click();
+  await inspector.locator('.detached-metadata-studio').waitFor();
+  expect(await controls()).toEqual(before);
+});

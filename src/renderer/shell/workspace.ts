@@ -55,7 +55,7 @@ export function initialize(context: WorkspaceContext): void {
   watchGalleryWidth(live, createRowRegrouper({ grid: page.grid, regroup: () => actions.renderGrid() }));
   watchInspectorEdits(context, page.metadataPanel, live);
   connectInspectorNavigation(context, live);
-  connectInspectorTabs(page.inspector);
+  connectInspectorTabs(page.inspector, () => actions.renderAgencies());
   createAssetInput(context, live);
   add(createInspectorSync(context, live));
   createToReviseQueue(context, live);

@@ -74,7 +74,7 @@ export function initialize(context: WorkspaceContext): void {
     renderActive();
     showCopyAvailability(inspector as HTMLElement, assets);
     if (assets.length < 2) return;
-    showSelection(context, marks, assets);
+    showSelection(marks, assets);
     keywords.show(assets);
     extensions.updateMetadataCharacterCounts?.();
   }

@@ -19,6 +19,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { endProcess } from './support/attach.ts';
 import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
 
+const pictures = '.cache/pictures';
 let home: string;
 let folder: string;
 let computer: Computer;
@@ -231,7 +232,32 @@ test('the second inspector layout shows the same controls in steps, in both wind
   await inspector.getByRole('button', { name: '← Back to Describe' }).click();
   expect(await inspector.locator('#title-input').isVisible()).toBe(true);
 
-  await page.locator('input[name="inspector-layout"][value="current"]').click();
+  // Everything that the settings show, in two themes, with pictures to look at.
+  mkdirSync(pictures, { recursive: true });
+  const tabs = page.locator('.settings-tabs .tab');
+  for (const theme of ['dark', 'light']) {
+    await page.locator('#settings-tab-preferences').click();
+    await page.locator('#ferlane-theme').selectOption(theme);
+    await inspector.locator(`html[color-theme="${theme}"]`).waitFor();
+    await inspector.screenshot({ path: join(pictures, `inspector-steps-${theme}.png`) });
+    await page.locator('#settings-tab-preferences').press('Home');
+    for (const tab of await tabs.all()) {
+      expect(await tab.evaluate((element) => element === document.activeElement)).toBe(true);
+      await page.locator('.settings-panel:not([hidden])').screenshot({
+        path: join(pictures, `${await tab.getAttribute('id')}-${theme}.png`),
+      });
+      await page.keyboard.press('ArrowDown');
+    }
+  }
+  expect(await tabs.count()).toBe(9);
+
+  await page
+    .locator('input[name="inspector-layout"][value="current"]')
+    .evaluate((choice: HTMLElement) => choice.click());
   await inspector.locator('.detached-metadata-studio').waitFor();
+  await inspector.screenshot({ path: join(pictures, 'inspector-tabs.png') });
   expect(await controls()).toEqual(before);
+  await page.keyboard.press('Escape');
+  await page.locator('#file-actions-view-tab').click();
+  await page.screenshot({ path: join(pictures, 'file-actions.png') });
 });

@@ -53,6 +53,10 @@ export function initialize({ actions, bindings }: WorkspaceContext): void {
     (resolution ?? parts.copyActions)?.append(parts.pasteButton);
   }
 
+  // It has one line at most agencies.
+  document.getElementById('title-input')?.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter') event.preventDefault();
+  });
   card.hidden = false;
   for (const choice of choices) choice.addEventListener('change', () => apply(layoutFrom(choice.value)));
   window.addEventListener('storage', ({ key, newValue }) => {

@@ -190,7 +190,6 @@ test('the statuses of Ferlane Insights come with its database, broken, locked or
   await page.locator('.asset-card').first().waitFor();
   add.run('adobe', 'img_0.jpg', 'Written meanwhile');
   db.exec('COMMIT');
-  db.close();
   await page.getByText('Ferlane Insights check · 3 assets checked · 3 statuses changed').waitFor();
   await page.locator('[data-asset-name="IMG_0.jpg"]').click();
   const stored = (file: string) =>
@@ -198,6 +197,27 @@ test('the statuses of Ferlane Insights come with its database, broken, locked or
   expect(await stored(join(folder, 'IMG_0.jpg'))).toMatchObject({ Shutterstock: 'Online', 'Adobe Stock': 'Online' });
   await page.locator('[data-page="settings"]').click();
   await page.getByText('Successfully connected · read-only').waitFor();
+
+  // What the user asks for goes further than the check of the opened folder.
+  const uploaded = join(folder, 'IMG_1.jpg');
+  const change = { Pond5: { status: 'Uploaded', before: null, onlineAt: '2026-01-01' } } as const;
+  await page.evaluate(([path, wanted]) => window.ferlane.changeAssetStatuses(path, wanted), [
+    uploaded,
+    change,
+  ] as const);
+  db.exec(`UPDATE assets SET price_amount = 9, price_currency = 'EUR';
+    CREATE TABLE agency_submissions (agency_id, source_id, file_name, media_type, status);
+    INSERT INTO agency_submissions VALUES ('pond5', 1, 'IMG_1.jpg', 'photo', 'gone')`);
+  db.close();
+  await page.keyboard.press('Escape');
+  await page.locator('#file-actions-view-tab').click();
+  await page.getByRole('button', { name: 'Import status' }).click();
+  await page.getByText('matched 3 of 3 files · updated 1 agency status.').waitFor();
+  expect((await stored(uploaded))?.Pond5).toMatch(/^(Metadata|To upload)$/);
+  await page.getByRole('button', { name: 'Import metadata' }).click();
+  await page.getByText('filled missing metadata and saved 3 asset records.').waitFor();
+  const words = await page.evaluate(async (path) => (await window.ferlane.getAssetState(path))?.metadata, uploaded);
+  expect(words).toMatchObject({ title: 'Old', description: 'Kept', price: 9, priceCurrency: 'EUR' });
 });
 
 test('the second inspector layout shows the same controls in steps, in both windows, and gives them all back', async () => {

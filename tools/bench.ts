@@ -22,6 +22,7 @@ const benches: Benches = {
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
   imports: () => import('../bench/imports.ts'),
+  generation: () => import('../bench/generation.ts'),
   uploads: () => import('../bench/transfers.ts'),
 };
 

@@ -105,5 +105,3 @@ function sftpOf({ ssh }: TestServers, folder: string) {
     return run('sftp', ['-q', '-b', commands, '-i', key, ...settings, ...target]);
   };
 }
-
-export { compareTransfers as run };

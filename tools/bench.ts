@@ -22,8 +22,9 @@ const benches: Benches = {
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
   imports: () => import('../bench/imports.ts'),
+  uploads: () => import('../bench/uploads.ts'),
+  keywords: () => import('../bench/keywords.ts'),
   generation: () => import('../bench/generation.ts'),
-  uploads: () => import('../bench/transfers.ts'),
 };
 
 /** Too long for a plain `npm run bench`. */

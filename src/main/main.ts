@@ -50,7 +50,7 @@ function start({ app, windows }: Desktop): void {
   if (!instance.primary) return;
 
   const services = createServices(desktop, userData, isShuttingDown);
-  const { media, silentCopies } = services;
+  const { media, silentCopies, uploads } = services;
   const closeLibrary = () => {
     services.getDatabase()?.close();
     services.setDatabase(null);
@@ -62,12 +62,13 @@ function start({ app, windows }: Desktop): void {
     confirmSession: services.account.confirmSession,
     pendingSaves: media.assets.pendingFileWork,
     stop: () => {
+      uploads.queue.pauseForShutdown();
       media.previews.stopProcesses();
       silentCopies.stop();
       media.assets.stopAudioChecks();
     },
     pendingPreviews: () => [...media.previews.pendingPreviews(), ...silentCopies.pending()],
-    pendingUploads: () => [],
+    pendingUploads: uploads.queue.pendingUploads,
     close: [media.closeExifTool, services.keywords.close, closeLibrary],
   });
 

@@ -30,6 +30,8 @@ import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
 import * as settingsTabs from './features/settings/settings-tabs.ts';
+import * as uploadQueue from './features/uploads/queue-page.ts';
+import * as uploadActions from './features/uploads/upload-actions.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -57,6 +59,8 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   agencySettings,
+  uploadQueue,
+  uploadActions,
   persistence,
   generation,
   credits,
@@ -75,10 +79,10 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   offlineBanner,
   standardPrices,
   attribution,
-  colorGroups,
-  filters,
   keywordLibraryNotice,
   keywordTools,
+  colorGroups,
+  filters,
   detachedStudio,
   creditEstimate,
 ];

@@ -19,7 +19,6 @@ import { createSettingsHandlers } from '../features/settings/settings-handlers.t
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
 import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
-import * as notBuiltYet from '../ipc/not-built-yet.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
 import type { Library } from '../persistence/operations.ts';
 import { freeMegabytes } from '../platform/free-space.ts';
@@ -36,6 +35,7 @@ import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 import { createServerRoutine } from './server-routine.ts';
+import { createUploadServices } from './upload-services.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -142,7 +142,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     service: account,
     openWorkspace: workspace.createWindow,
     prepareWorkspace,
-    onLock: () => {},
+    onLock: () => uploads.queue.lockForAccount(),
     getLanguage,
   });
   const updateGate = createUpdateGate({
@@ -155,6 +155,17 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       opener: desktop.opener,
       quit: app.quit,
     }),
+  });
+  const uploads = createUploadServices({
+    ...diagnostics,
+    ...agencies,
+    appRoot,
+    messages,
+    getDatabase,
+    account,
+    media,
+    silentCopies,
+    getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
   });
   const notifyDiskFull = createDiskFullNotifier({
     showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
@@ -170,9 +181,13 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       onHandlerError: notifyDiskFull,
     },
     {
-      ...notBuiltYet,
       ...media.handlers,
-      application: createQuitHandlers({ app, dialogs, isBusy: generation.isGenerating, translate: translateDialog }),
+      application: createQuitHandlers({
+        app,
+        dialogs,
+        isBusy: () => generation.isGenerating() || uploads.queue.pendingUploads().length > 0,
+        translate: translateDialog,
+      }),
       windows: workspace.handlers,
       generation: generation.handlers,
       settings: createSettingsHandlers({
@@ -182,10 +197,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         onLanguageChanged: showMenus,
         getAppVersion: app.version,
       }),
-      uploads: {
-        ...notBuiltYet.uploads,
-        getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
-      },
+      uploads: uploads.queue.handlers,
       agencies: agencies.handlers,
       exports: createExportHandlers({
         dialogs,
@@ -224,6 +236,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     media,
     silentCopies,
     keywords,
+    uploads,
     heartbeat,
     prices,
     uploadLog: diagnostics.uploadLog,

@@ -69,6 +69,7 @@ export interface WorkspaceBindings
       | 'persistAssetMetadata'
       | 'persistAssetState'
       | 'changeStatuses'
+      | 'applyMetadataUpdate'
       | 'saveMetadataForAsset'
       | 'changeAssets'
       | 'loadAssetDetails'

@@ -5,6 +5,8 @@ import type { FolderNode, FolderScanResult } from '../../../shared/records/folde
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { element } from '../../runtime/elements.ts';
 import { pathKey } from '../../runtime/keys.ts';
+import { createAssetLookup } from '../records/asset-lookup.ts';
+import { createPageRecords } from '../records/page-records.ts';
 import type { FoldersDependencies } from './dependencies.ts';
 import { createFoldersController } from './folders-controller.ts';
 import { createToReviseQueue } from './to-revise-queue.ts';
@@ -73,6 +75,7 @@ export function openLibrary(addedFolders: FolderNode[], answers: Partial<Workspa
     restoreDetachedInspectorSelection: () => false,
     commitPendingInspectorEditBeforeAssetNavigation: () => {},
     hydrateAssetDeliveryStates: () => {},
+    take: createPageRecords(createAssetLookup(context.state)).take,
     checkFolderStatuses: () => {},
     returnToLibrary: () => {},
     showMoveToast: vi.fn(),

@@ -1,6 +1,5 @@
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { mergeScanResult } from '../records/scan-merge.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { findFolder } from './folder-search.ts';
 import { currentChoice, replaceAssets } from './shown-assets.ts';
@@ -8,7 +7,7 @@ import { currentChoice, replaceAssets } from './shown-assets.ts';
 /** Brings gallery, tree and "To revise" in line with files that have moved to another folder. Never rejects. */
 export function createMoveRefresh(
   { actions, state }: WorkspaceContext,
-  deps: Pick<FoldersDependencies, 'finishDirectoryRender'>,
+  deps: Pick<FoldersDependencies, 'finishDirectoryRender' | 'take'>,
   library: FolderParts,
 ): Pick<FolderParts, 'refreshAfterAssetMove'> {
   const { assets, workspace } = state;
@@ -30,7 +29,7 @@ export function createMoveRefresh(
     library.endFolderLoading();
     if (!result) return;
     // Whoever has gone on to other assets meanwhile stays there.
-    replaceAssets(state, mergeScanResult(state, result.assets), currentChoice(state));
+    replaceAssets(state, result.assets.map(deps.take), currentChoice(state));
     workspace.currentFolders = result.folders;
     const folder = findFolder(workspace.addedFolders, directory);
     if (folder) folder.children = result.folders;

@@ -112,7 +112,7 @@ function dependencies(messages: string[]): MetadataDependencies {
     cancelDisplayImage: nothing,
     showMissingAssetPlaceholder: nothing,
     enableVideoProxyFallback: nothing,
-    ensureInspectorAssetDetails: vi.fn(async () => {}),
+    refreshDrawnAsset: nothing,
     renderCardDelivery: () => document.createElement('div'),
     refreshMetadataGallery: nothing,
     deliveryKey: ({ path }) => path,

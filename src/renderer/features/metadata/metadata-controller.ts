@@ -10,12 +10,12 @@ import { createAssetChanges } from '../records/asset-changes.ts';
 import { createAssetDetails } from '../records/asset-details.ts';
 import { createAssetLookup } from '../records/asset-lookup.ts';
 import { createLegacyDeliveries } from '../records/legacy-deliveries.ts';
+import { createInspectedDetails } from '../records/listed-details.ts';
 import { createAssetSaves } from '../records/metadata-saves.ts';
-import { createMetadataUpdates } from '../records/metadata-updates.ts';
+import { createPageRecords } from '../records/page-records.ts';
 import { createSaveProgress } from '../records/save-progress.ts';
 import { confirmUploadedStatusReset } from '../records/status-reset.ts';
 import { createStatusSaves } from '../records/status-saves.ts';
-import { createUnsavedEdits } from '../records/unsaved-edits.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { refreshCategories } from './form/categories.ts';
 import * as editorial from './form/editorial-prefix.ts';
@@ -34,11 +34,11 @@ const GENERATED_VIDEO = [...GENERATED, 'shotSpeed', 'movement'];
 export function createMetadataController(context: WorkspaceContext, deps: MetadataDependencies): MetadataController {
   const { actions, api, extensions, state } = context;
   const findAsset = createAssetLookup(state);
-  const edits = createUnsavedEdits();
-  const details = createAssetDetails(api, findAsset, edits);
-  const saves = createAssetSaves(context, deps, { edits, details, findAsset, onFileWritten: showWrittenFile });
+  const records = createPageRecords(findAsset);
+  const details = createAssetDetails(api, records, (from, to) => followPath({ from, to }));
+  const saves = createAssetSaves(context, deps, { records, details, findAsset, onFileWritten: showWrittenFile });
   const changes = createAssetChanges({
-    edits,
+    records,
     details,
     findAsset,
     save: saves.save,
@@ -69,7 +69,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   /** `shown`: the record that the user saw, for an asset that has left the list. */
   function changeAndSave(key: AssetKey, shown: AssetRecord, change: MetadataChange): AssetRecord {
     const asset = findAsset(key) ?? shown;
-    if (edits.edit(asset, change)) saveAndShow(asset);
+    if (records.edit(asset, change)) saveAndShow(asset);
     return asset;
   }
 
@@ -96,7 +96,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     const asset = findAsset(taken.key) ?? taken.asset;
     const change: MetadataChange = (current) =>
       current.detailsLoaded === false ? taken.patch : editorial.withEditorialTitle(current, taken.patch);
-    return edits.edit(asset, change) ? asset : null;
+    return records.edit(asset, change) ? asset : null;
   }
 
   function commitEdits(next: AssetRecord | undefined): void {
@@ -123,9 +123,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   }
 
   function fill(asset: AssetRecord): void {
-    edits.layOver(asset);
-    if (asset.detailsLoaded === false) saves.noteShown(asset);
-    else edits.watch(asset);
+    records.take(asset);
     form.fill(asset, isAlone(), () => refreshCategories(context, asset));
     extensions.updateMetadataCharacterCounts?.();
     if (isAlone()) keywords.showKeywords(asset);
@@ -143,7 +141,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   }
 
   function rekey(from: AssetKey, to: AssetKey): void {
-    edits.move(from, to);
+    records.move(from, to);
     form.move(from, to);
     keywords.move(from, to);
     legacy.rename(from, to);
@@ -151,11 +149,19 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     selectionMessage.move(from, to);
   }
 
-  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { findAsset, rekey });
+  const { beginInlineFilenameEdit, followRename, followPath } = createFileRename(context, deps, { findAsset, rekey });
   const markIllustration = (asset: AssetRecord) => {
-    if (edits.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
+    if (records.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
-  const editor = { commitEdits, fill, showDetails, markIllustration, beginRename: beginInlineFilenameEdit };
+  const loadDetails = createInspectedDetails(context, details, deps);
+  const editor = {
+    commitEdits,
+    fill,
+    loadDetails,
+    showDetails,
+    markIllustration,
+    beginRename: beginInlineFilenameEdit,
+  };
 
   return {
     ...changes,
@@ -167,7 +173,8 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
       changes.changeUnread();
       saves.sendWaitingSaves();
     },
-    ...createMetadataUpdates(edits, findAsset),
+    take: records.take,
+    applyMetadataUpdate: records.applyMetadataUpdate,
     renderInspectorBase: createInspectorView(context, deps, editor, selectionMessage),
     saveMetadataForAsset,
     renderKeywords: keywords.renderKeywords,
@@ -176,7 +183,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     applyGeneratedMetadataToAsset: createGeneratedSaves(context, deps, {
       ...changes,
       persistAssetMetadata: saves.persistAssetMetadata,
-      edits,
+      records,
       findAsset,
       showGenerated,
     }),

@@ -36,19 +36,19 @@ export function createFileRename(
   { actions, api, state }: Pick<WorkspaceContext, 'actions' | 'api' | 'state'>,
   deps: Dependencies,
   { findAsset, rekey }: Parts,
-): Pick<MetadataController, 'beginInlineFilenameEdit' | 'followRename'> {
+): Pick<MetadataController, 'beginInlineFilenameEdit' | 'followRename'> & { followPath(move: FileMove): void } {
   /** Answers the moves, none when the name stayed as it was; rejects with the reason of a refusal. */
   async function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
     const answer = await api.renameAsset(asset.path, filename);
     if (!answer.ok) throw new Error(answer.error || fallback);
     const moves = answer.renamed ?? [];
     const [own] = moves;
-    if (own) takeNewPath(own);
+    if (own) followPath(own);
     return moves;
   }
 
   /** The list's own record, whatever copy the rename began with. */
-  function takeNewPath({ from, to }: FileMove): void {
+  function followPath({ from, to }: FileMove): void {
     const asset = findAsset(pathKey(from));
     const name = lastSegment(to);
     const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
@@ -143,9 +143,10 @@ export function createFileRename(
   }
 
   return {
+    followPath,
     beginInlineFilenameEdit,
     async followRename(move) {
-      takeNewPath(move);
+      followPath(move);
       actions.renderGrid();
       actions.renderInspector();
       await readFolderAgain(move.to);

@@ -203,6 +203,8 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
       await tell('onMetadataUpdated', update);
       return { ok: true, revision: update.revision ?? 0, superseded: false };
     },
+    getKeywordAnalytics: () => ({}),
+    getKeywordCompletions: () => [],
     getUploadJobs: () => [],
     getUploadQueueItems: () => [],
   };

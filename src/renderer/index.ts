@@ -14,6 +14,11 @@ import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
 import * as multiSelection from './features/inspector/selection/multi-selection.ts';
+import * as keywordCompletions from './features/keywords/editor/autocomplete.ts';
+import * as keywordAnalytics from './features/keywords/editor/chip-analytics.ts';
+import * as keywordGestures from './features/keywords/editor/chip-gestures.ts';
+import * as keywordTools from './features/keywords/keyword-tools.ts';
+import * as keywordLibraryNotice from './features/keywords/library-notice.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as attribution from './features/metadata/defaults/attribution.ts';
 import * as prices from './features/metadata/defaults/prices.ts';
@@ -52,8 +57,11 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   persistence,
   credits,
   characterCounts,
+  keywordAnalytics,
   multiSelection,
   metadataCopy,
+  keywordGestures,
+  keywordCompletions,
   metadataMenu,
   resize,
   settingsTabs,
@@ -64,6 +72,8 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   attribution,
   colorGroups,
   filters,
+  keywordLibraryNotice,
+  keywordTools,
   detachedStudio,
 ];
 

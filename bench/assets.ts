@@ -13,6 +13,7 @@ import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts'
 import { readTechnicalMetadata } from '../src/main/features/metadata/technical.ts';
 import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
 import { createPreviewService } from '../src/main/features/previews/preview-service.ts';
+import { createSvgDrawing } from '../src/main/features/previews/svg-drawing.ts';
 import { createExifTool, exiftool } from '../src/main/integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
@@ -135,6 +136,7 @@ function createPreviews(userData: string) {
     userData,
     appRoot: '',
     exiftool,
+    svg: createSvgDrawing(''),
     messages: { to() {}, toAll() {} },
     locateFfmpeg: () => 'ffmpeg',
     isShuttingDown: () => false,

@@ -203,7 +203,10 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
       await tell('onMetadataUpdated', update);
       return { ok: true, revision: update.revision ?? 0, superseded: false };
     },
+    getKeywordAnalytics: () => ({}),
+    getKeywordCompletions: () => [],
     getUploadJobs: () => [],
+    getCustomAgencies: () => [],
     getUploadQueueItems: () => [],
   };
 }

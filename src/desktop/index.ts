@@ -92,12 +92,16 @@ async function readDisplaysOf({ anyPage }: Pick<AppWindows, 'anyPage'>): Promise
   return readDisplays(page.session);
 }
 
-/** The pages keep no passwords or cookies: their profile needs no keychain, and asks nobody to unlock one. */
+/**
+ * The pages keep no passwords or cookies: their profile needs no keychain, and asks nobody to unlock one. All of them
+ * lie on this disk: no address has to be found, and the browser asks nobody about its own.
+ */
 const windowFlags = (name: string) => [
   `--class=${name}`,
   '--password-store=basic',
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
+  '--host-resolver-rules=MAP * ~NOTFOUND',
 ];
 
 /** Lets a test tool attach to the windows of an unpackaged run. */

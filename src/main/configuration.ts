@@ -1,14 +1,23 @@
 /** The addresses of the services the program talks to. Reserved names stand where no real one was given. */
 
-/** Where the preset file-transfer agencies take uploads. */
+/** Where the agencies take uploads. Empty where that is not known: the user fills it in. */
 export const agencyHosts = Object.freeze({
-  VideoHive: 'ftps.videohive.example',
-  Dreamstime: 'ftp.dreamstime.example',
-  Depositphotos: 'ftp.depositphotos.example',
-  '123RF': 'ftp.123rf.example',
-  '123RF Video': 'sftp.123rf.example',
-  Storyblocks: 'sftp.storyblocks.example',
+  Shutterstock: 'ftps.shutterstock.com',
+  'Adobe Stock': 'sftp.contributor.adobestock.com',
+  Pond5: 'ftp.pond5.com',
+  VideoHive: 'ftp.marketplace.envato.com',
+  Dreamstime: 'upload.dreamstime.com',
+  Depositphotos: 'ftp.depositphotos.com',
+  '123RF': 'ftp.123rf.com',
+  '123RF Video': 'video.ftp.123rf.com',
+  Storyblocks: '',
 });
+
+/** Asked in turn to tell an internet outage from a failing server. */
+export const connectivityProbes: readonly string[] = [
+  'https://www.gstatic.com/generate_204',
+  'https://www.cloudflare.com/cdn-cgi/trace',
+];
 
 const serverOrigin = 'https://ferlane.example';
 

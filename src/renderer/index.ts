@@ -9,11 +9,18 @@ import * as csvImportSettings from './features/csv-import/csv-import-settings.ts
 import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
+import * as generation from './features/generation/generation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
 import * as multiSelection from './features/inspector/selection/multi-selection.ts';
+import * as keywordCompletions from './features/keywords/editor/autocomplete.ts';
+import * as keywordAnalytics from './features/keywords/editor/chip-analytics.ts';
+import * as keywordGestures from './features/keywords/editor/chip-gestures.ts';
+import * as keywordTools from './features/keywords/keyword-tools.ts';
+import * as keywordLibraryNotice from './features/keywords/library-notice.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as attribution from './features/metadata/defaults/attribution.ts';
 import * as prices from './features/metadata/defaults/prices.ts';
@@ -50,10 +57,14 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   displayTexts,
   agencySettings,
   persistence,
+  generation,
   credits,
   characterCounts,
+  keywordAnalytics,
   multiSelection,
   metadataCopy,
+  keywordGestures,
+  keywordCompletions,
   metadataMenu,
   resize,
   settingsTabs,
@@ -64,7 +75,10 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   attribution,
   colorGroups,
   filters,
+  keywordLibraryNotice,
+  keywordTools,
   detachedStudio,
+  creditEstimate,
 ];
 
 async function start(): Promise<void> {

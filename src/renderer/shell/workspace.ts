@@ -4,6 +4,8 @@ import { createToReviseQueue } from '../features/folders/to-revise-queue.ts';
 import { createRowRegrouper } from '../features/gallery/cards/row-regrouper.ts';
 import { createGalleryController } from '../features/gallery/gallery-controller.ts';
 import { createViewControls } from '../features/gallery/view-controls.ts';
+import { createFolderCheck } from '../features/insights/folder-check.ts';
+import { offerInsightsImport } from '../features/insights/insights-import.ts';
 import { createInspectorSync } from '../features/inspector/second-window/inspector-sync.ts';
 import { createMetadataController } from '../features/metadata/metadata-controller.ts';
 import { createScanEvents } from '../features/records/scan-events.ts';
@@ -35,8 +37,10 @@ export function initialize(context: WorkspaceContext): void {
   const page = add(findPageElements());
   const toasts = add(createToasts());
   context.extensions.ferlaneNotify = toasts.showMoveToast;
-  add({ escapeHtml, readableSize, thumbnailQueue: [], checkFolderStatuses: () => {} });
-  add(startWindowMode(context));
+  add({ escapeHtml, readableSize, thumbnailQueue: [] });
+  const { inspectorPopout } = add(startWindowMode(context));
+  add({ checkFolderStatuses: createFolderCheck(context, { ...toasts, inspectorPopout }) });
+  offerInsightsImport(context);
   add(startAgencies(context));
 
   add(createGalleryController(context, live));
@@ -51,7 +55,7 @@ export function initialize(context: WorkspaceContext): void {
   watchGalleryWidth(live, createRowRegrouper({ grid: page.grid, regroup: () => actions.renderGrid() }));
   watchInspectorEdits(context, page.metadataPanel, live);
   connectInspectorNavigation(context, live);
-  connectInspectorTabs(page.inspector);
+  connectInspectorTabs(page.inspector, () => actions.renderAgencies());
   createAssetInput(context, live);
   add(createInspectorSync(context, live));
   createToReviseQueue(context, live);

@@ -44,6 +44,8 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   readers: Omit<MediaReaders, 'readEmbeddedRecords'>;
   preserveMovedPreviews: RenameDependencies['preserveMovedPreviews'];
   locateFfmpeg(): string;
+  /** Drawings can take any time: in the program a process of its own draws them. */
+  fingerprintSvg?(path: string): Promise<string>;
   /** Whether every sound track of a video is silent; null when undecided. */
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
@@ -70,7 +72,7 @@ interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
 
 /** Folder scans, the records of media files, and everything that moves or changes the files. */
 export function createAssetService(dependencies: AssetServiceDependencies): AssetService {
-  const { getDatabase, messages, embedded, locateFfmpeg, isAudioSilent } = dependencies;
+  const { getDatabase, messages, embedded, locateFfmpeg, fingerprintSvg, isAudioSilent } = dependencies;
   const readEmbeddedRecords = withCompanionWords(embedded.readEmbeddedRecords);
   const readWords = createWordReader(readEmbeddedRecords);
   const turns = createFileTurns();
@@ -82,7 +84,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const files = { getDatabase, turns, journal, preserveMovedPreviews: dependencies.preserveMovedPreviews };
   const writeTags = createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata);
 
-  const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg);
+  const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg, fingerprintSvg);
   const reconcileFingerprintMatches = createReconciliation({
     getDatabase,
     matchingFingerprintCandidates: createMatchSearch({ getDatabase, computeFingerprint, ...readers }),

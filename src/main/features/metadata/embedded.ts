@@ -1,4 +1,4 @@
-import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import { exiftool, exiftoolReader } from '../../integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts';
 import type { EmbeddedMetadata } from './embedded-fields.ts';
 import { createEmbeddedReader } from './embedded-reader.ts';
@@ -26,7 +26,7 @@ export function createEmbeddedMetadata(dependencies: EmbeddedMetadataDependencie
   const { preserveMetadataPreviews } = dependencies;
   const writeWithRecovery = createExiftoolRecovery({ confirmRecovery: createRecoveryQuestion(dependencies) });
   return {
-    readEmbeddedRecords: createEmbeddedReader({ exiftool, readBatch: readTagsOfMany }),
+    readEmbeddedRecords: createEmbeddedReader({ exiftool: exiftoolReader, readBatch: readTagsOfMany }),
     discardInterruptedWrite,
     ...createEmbeddedWriter({ exiftool, writeWithRecovery, preserveMetadataPreviews }),
   };

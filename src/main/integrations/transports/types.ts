@@ -16,6 +16,16 @@ export interface Transfers {
 /** `duplicate`: the final name is taken, and the user has not allowed a replacement. `paused`: stopped by `signal`. */
 export type TransferFailureCode = 'duplicate' | 'paused' | 'unsupported';
 
+export class TransferError extends Error {
+  readonly failureCode: TransferFailureCode;
+
+  constructor(message: string, failureCode: TransferFailureCode) {
+    super(message);
+    this.name = 'TransferError';
+    this.failureCode = failureCode;
+  }
+}
+
 export interface TransferOptions {
   job: TransferJob;
   credentials: UploadCredentials;

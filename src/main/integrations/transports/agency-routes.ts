@@ -1,0 +1,71 @@
+import { agencyHosts } from '../../configuration.ts';
+import type { ServerLogin } from './server-connection.ts';
+import { TransferError, type TransferOptions } from './types.ts';
+
+const TIMEOUT_MS = 30_000;
+
+/** The way of one file to its agency: where it goes, and what the server there can do. */
+export interface Route {
+  login: ServerLogin;
+  /** Empty for the one in which the login lands. */
+  folder: string;
+  /** The server takes no temporary name that begins with a dot: the file gets its final one at once. */
+  isDirect: boolean;
+  /** A finished file found there may be taken for this job's own. */
+  recovers: boolean;
+  /** The server cannot append, and may end a transfer having stored less than was sent. */
+  startsOver: boolean;
+}
+
+type Transfer = Pick<TransferOptions, 'job' | 'credentials' | 'remoteFolder'>;
+
+export function routeOf(transfer: Transfer): Route {
+  const { job, credentials } = transfer;
+  const protocol = protocolOf(transfer);
+  if (!protocol) {
+    throw new TransferError(`Automated transfer is not configured for ${job.agency}.`, 'unsupported');
+  }
+  if (protocol === 'SFTP' && !credentials.hostKey) {
+    throw new Error(
+      `The server identity of ${job.agency || 'this SFTP connection'} was never verified. ` +
+        'Test and save the connection again in Settings before uploading.',
+    );
+  }
+  const isDirect =
+    protocol === 'SFTP'
+      ? job.agency === '123RF' && job.mediaKind === 'video'
+      : ['Pond5', 'Dreamstime', 'Depositphotos'].includes(job.agency);
+  const isShutterstock = job.agency === 'Shutterstock';
+  return {
+    login: {
+      protocol,
+      host: credentials.host ?? defaultHost(protocol, isShutterstock),
+      port: Number(credentials.port) || (protocol === 'SFTP' ? 22 : 21),
+      username: credentials.username,
+      password: credentials.password,
+      timeoutMs: TIMEOUT_MS,
+      ...(protocol === 'SFTP' && { hostKey: credentials.hostKey ?? null }),
+      ...(isShutterstock && { tlsVersion: 'TLSv1.2' }),
+      ...(protocol !== 'SFTP' && isDirect && { onlyListsSizes: true }),
+    },
+    folder: transfer.remoteFolder ?? usualFolder(transfer),
+    isDirect,
+    recovers: job.agency !== 'Pond5',
+    startsOver: isShutterstock,
+  };
+}
+
+function protocolOf({ job, credentials }: Transfer): ServerLogin['protocol'] | undefined {
+  if (job.agency === 'Shutterstock' || job.agency === 'Pond5') return 'FTPS';
+  return job.agency === 'Adobe Stock' ? 'SFTP' : credentials.protocol;
+}
+
+function defaultHost(protocol: ServerLogin['protocol'], isShutterstock: boolean): string {
+  if (protocol === 'SFTP') return agencyHosts['Adobe Stock'];
+  return isShutterstock ? agencyHosts.Shutterstock : agencyHosts.Pond5;
+}
+
+function usualFolder({ job, credentials }: Transfer): string {
+  if (job.agency === 'Dreamstime') return job.mediaKind === 'video' ? 'video' : '';
+  return credentials.folder ?? (job.agency === 'VideoHive' ? 'video-stock' : '');
+}

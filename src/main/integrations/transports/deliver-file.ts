@@ -1,0 +1,165 @@
+import type { Route } from './agency-routes.ts';
+import type { ServerConnection } from './server-connection.ts';
+import { TransferError, type TransferOptions, type TransferResult } from './types.ts';
+
+interface Steps {
+  log(event: string, details: Record<string, unknown>): void;
+  /** Called when the first byte is about to go out. */
+  onSending(): void;
+  /** Runs what must not be stopped halfway. */
+  finish<T>(step: () => Promise<T>): Promise<T>;
+}
+
+/**
+ * Brings one file to the server over a connection that is signed in. It is written under a temporary name and gets its
+ * own when the server holds all of it, so that an agency never sees half a file; what an earlier attempt has left is
+ * taken up. Servers that take no such names get the file directly.
+ */
+export async function deliverFile(
+  connection: ServerConnection,
+  route: Route,
+  options: TransferOptions,
+  steps: Steps,
+): Promise<TransferResult> {
+  const { job, remoteName } = options;
+  const { log } = steps;
+  const size = job.fileSizeBytes;
+  const fullName = connection.pathOf;
+
+  await connection.enter(route.folder);
+  if (route.folder) log('remote.directory-selected', { directory: route.folder });
+  const existing = await connection.sizeOf(remoteName);
+  if (existing !== null && checkExisting(existing, route, options) === 'finished') {
+    log('remote.final-file-recovered', { remoteName: fullName(remoteName), bytes: existing });
+    return { bytesSent: existing, remoteName: fullName(remoteName), recovered: true };
+  }
+  if (existing !== null) {
+    log('remote.overwrite-authorized', { remoteName: fullName(remoteName), existingBytes: existing });
+  }
+
+  const partial = route.isDirect ? { name: remoteName, bytes: 0 } : await findPartial(connection, route, options, log);
+  await sendWhole(connection, route, options, steps, partial);
+  // Stored before the file gets its name: a later attempt tells by it that the file is this job's own.
+  options.onProgress(size);
+  try {
+    await options.verifySource();
+  } catch (error) {
+    // No temporary name has kept this one from the agency.
+    if (route.isDirect) await connection.remove(remoteName).catch(() => {});
+    throw error;
+  }
+
+  if (!route.isDirect) {
+    await steps.finish(async () => {
+      log('remote.finalize-start', { temporaryName: fullName(partial.name), remoteName: fullName(remoteName) });
+      if (existing !== null) {
+        await connection.remove(remoteName);
+        const reason = 'user-authorized overwrite';
+        log('remote.previous-file-removed', { remoteName: fullName(remoteName), bytes: existing, reason });
+      }
+      await connection.rename(partial.name, remoteName);
+      if ((await connection.sizeOf(remoteName)) !== size) {
+        throw new Error('Final remote file size did not match the source file.');
+      }
+    });
+  }
+  log('remote.finalize-complete', {
+    remoteName: fullName(remoteName),
+    bytes: size,
+    ...(route.isDirect && { method: 'direct upload; staging name and rename omitted' }),
+  });
+  return { bytesSent: size, remoteName: fullName(remoteName) };
+}
+
+/** What stands under the final name: this job's own finished file, or one that may be written over; else it rejects. */
+function checkExisting(existing: number, route: Route, options: TransferOptions): 'finished' | 'replaceable' {
+  const { job, fingerprint, remoteName } = options;
+  const size = job.fileSizeBytes;
+  if (job.allowDuplicateUpload) return 'replaceable';
+  const wasAllSent = job.bytesSent === size;
+  if (route.recovers && wasAllSent && existing === size && job.fingerprint === fingerprint) return 'finished';
+  // The name was free when this job began to send.
+  if (route.isDirect && job.bytesSent > 0 && existing <= size && !(wasAllSent && existing === size)) {
+    return 'replaceable';
+  }
+  throw new TransferError(`Remote filename “${remoteName}” already exists. Nothing was overwritten.`, 'duplicate');
+}
+
+interface Partial {
+  name: string;
+  bytes: number;
+}
+
+/** What an earlier attempt of this job has left. Anything else under its temporary name goes. */
+async function findPartial(
+  connection: ServerConnection,
+  { startsOver }: Route,
+  { job }: TransferOptions,
+  log: Steps['log'],
+): Promise<Partial> {
+  const size = job.fileSizeBytes;
+  let name = `.ferlane-${job.id}.part`;
+  let bytes = (await connection.sizeOf(name)) ?? 0;
+  // Job numbers repeat in every library: without bytes sent, the file is another one's.
+  const isOwn = job.bytesSent > 0 && !job.resetPartial;
+  if (bytes === 0 && isOwn) {
+    const former = `.pellwick-${job.id}.part`;
+    bytes = (await connection.sizeOf(former)) ?? 0;
+    if (bytes > 0) name = former;
+  }
+  const discard = async (reason: string) => {
+    await connection.remove(name);
+    log('remote.partial-removed', { remoteName: connection.pathOf(name), reason });
+    bytes = 0;
+  };
+  if (bytes > 0 && !isOwn) await discard('not left by this upload; starting from zero');
+  log('remote.partial-checked', { remoteName: connection.pathOf(name), bytes, expectedBytes: size });
+  if (bytes > size) await discard('larger than source').catch(() => {});
+  if (bytes > size) bytes = 0;
+  if (startsOver && bytes > 0 && bytes < size) await discard('server cannot append; restarting from zero');
+  return { name, bytes };
+}
+
+/** Resolves when the server holds the whole file under the name of `partial`. */
+async function sendWhole(
+  connection: ServerConnection,
+  route: Route,
+  options: TransferOptions,
+  { log, onSending }: Steps,
+  { name, bytes }: Partial,
+): Promise<void> {
+  const { job, onProgress } = options;
+  const size = job.fileSizeBytes;
+  const remoteName = connection.pathOf(name);
+  let offset = connection.resumeFrom(bytes);
+  const isComplete = bytes > 0 && offset === size;
+  for (let attempt = 1; ; attempt++) {
+    // Both in one go: between them, what lies on the server would belong to nobody.
+    const told = options.onResume(offset);
+    onProgress(Math.min(size, Math.max(1, offset)));
+    await told;
+    if (isComplete) return log('remote.complete-partial-recovered', { remoteName, bytes });
+    log('transfer.start', { attempt, offsetBytes: offset, expectedBytes: size });
+    onSending();
+    let taken: number;
+    try {
+      taken = await connection.send({ path: job.sourcePath, size, name, offset, onProgress, onLog: log });
+    } catch (error) {
+      if (route.isDirect && connection.isOpen) await connection.remove(name).catch(() => {});
+      throw error;
+    }
+    log('transfer.stream-complete', { attempt });
+    const stored = route.login.onlyListsSizes ? taken : ((await connection.sizeOf(name)) ?? 0);
+    log('remote.partial-verified', { attempt, bytes: stored, expectedBytes: size });
+    if (stored === size) return;
+    if (route.login.onlyListsSizes) {
+      throw new Error(`${job.agency} accepted only ${stored} of ${size} bytes on the FTP data channel.`);
+    }
+    if (!route.startsOver || attempt === 2) {
+      throw new Error(`Remote size verification failed (${stored} of ${size} bytes).`);
+    }
+    await connection.remove(name);
+    log('remote.partial-removed', { remoteName, reason: `size mismatch ${stored}/${size}; one clean retry` });
+    offset = 0;
+  }
+}

@@ -1,0 +1,193 @@
+import { isIP } from 'node:net';
+import { Readable } from 'node:stream';
+import { type Client, FTPError } from 'basic-ftp';
+import { errorCode } from '../../../shared/values.ts';
+import {
+  connectionClosed,
+  type FileUpload,
+  networkFailure,
+  type ServerConnection,
+  ServerError,
+  type ServerLogin,
+} from './server-connection.ts';
+import type { ReadSource } from './speed-limit.ts';
+
+/** How long a server that has cut a data connection may take to say why. */
+const REASON_TIMEOUT_MS = 2000;
+
+/** FTP, and FTPS with explicit TLS. */
+export function createFtpConnection(login: ServerLogin, client: Client, readSource: ReadSource): ServerConnection {
+  let isClosed = false;
+  let home: string | null = null;
+  let current = '';
+  const reasons = createReasons(client);
+
+  const attempt = async <T>(step: () => Promise<T>): Promise<T> => {
+    try {
+      return await step();
+    } catch (error) {
+      throw isClosed ? connectionClosed() : translate(error);
+    }
+  };
+  const enter = (folder: string) =>
+    attempt(async () => {
+      if (folder === current) return;
+      home ??= await client.pwd();
+      if (current) await client.cd(home);
+      current = '';
+      if (folder) await client.cd(folder);
+      current = folder;
+    });
+
+  return {
+    hostKey: null,
+    signIn: () => attempt(() => signIn(client, login)),
+    enter,
+    requireFolder: enter,
+    pathOf: (name) => name,
+    sizeOf: (name) => attempt(() => (login.onlyListsSizes ? listedSize(client, name) : toldSize(client, name))),
+    remove: (name) => attempt(async () => void (await client.remove(name))),
+    rename: (from, to) => attempt(async () => void (await client.rename(from, to))),
+    resumeFrom: (bytes) => bytes,
+    send: (upload) => {
+      const source = createSource(upload, readSource);
+      return attempt(() => reasons.instead(() => store(client, upload, source.stream))).catch((error) => {
+        throw source.failure() ?? error;
+      });
+    },
+    get isOpen() {
+      return !isClosed && !client.closed;
+    },
+    close() {
+      isClosed = true;
+      client.close();
+    },
+  };
+}
+
+/** Only what an upload needs: on a far server every question costs as much time as a megabyte. */
+async function signIn(client: Client, login: ServerLogin): Promise<void> {
+  const { host, tlsVersion } = login;
+  await client.connect(host, login.port);
+  if (login.protocol === 'FTPS') {
+    const version = tlsVersion && { minVersion: tlsVersion, maxVersion: tlsVersion };
+    await client.useTLS({ host, ...(!isIP(host) && { servername: host }), ...version });
+  }
+  await client.sendIgnoringError('OPTS UTF8 ON');
+  await client.login(login.username, login.password);
+  if (login.onlyListsSizes) return client.useDefaultSettings();
+  await client.send('TYPE I');
+  if (login.protocol !== 'FTPS') return;
+  await client.send('PBSZ 0');
+  await client.send('PROT P');
+}
+
+async function toldSize(client: Client, name: string): Promise<number | null> {
+  try {
+    return await client.size(name);
+  } catch (error) {
+    if (error instanceof FTPError) return null;
+    throw error;
+  }
+}
+
+async function listedSize(client: Client, name: string): Promise<number | null> {
+  const files = await client.list();
+  return files.find((file) => file.name === name)?.size ?? null;
+}
+
+async function store(client: Client, upload: FileUpload, source: Readable): Promise<number> {
+  const { name, offset, size, onProgress } = upload;
+  let taken = offset;
+  // Told to count anew before each file: it counts listings as well.
+  client.trackProgress(({ bytesOverall }) => {
+    taken = Math.max(taken, Math.min(size, offset + bytesOverall));
+    onProgress(taken);
+  });
+  try {
+    await (offset > 0 ? client.appendFrom(source, name) : client.uploadFrom(source, name));
+    return taken;
+  } finally {
+    client.trackProgress();
+    source.destroy();
+  }
+}
+
+/** The local file as a stream, which remembers whether reading it has failed: that is no fault of the server. */
+function createSource(upload: FileUpload, readSource: ReadSource) {
+  const chunks = readSource(upload);
+  let failure: unknown;
+  const iterator = {
+    next: () =>
+      chunks.next().catch((error) => {
+        failure = error;
+        throw error;
+      }),
+    return: () => chunks.return(),
+  };
+  const stream = Readable.from({ [Symbol.asyncIterator]: () => iterator }, { objectMode: false });
+  return { stream, failure: () => failure };
+}
+
+/**
+ * A server refuses an upload by cutting the data connection, and says why a moment later on the other one. The client
+ * would close both at the cut.
+ */
+function createReasons(client: Client) {
+  const { ftp } = client;
+  const closeWithError = ftp.closeWithError.bind(ftp);
+  ftp.closeWithError = (error) => {
+    if (!/\(data socket\)$/.test(error.message) || error.message.startsWith('Timeout')) return closeWithError(error);
+    setTimeout(() => closeWithError(error), REASON_TIMEOUT_MS).unref();
+  };
+
+  return {
+    /** Runs an upload; when it fails by a cut, rejects with the server's reason if it gives one. */
+    async instead<T>(upload: () => Promise<T>): Promise<T> {
+      const { socket } = ftp;
+      let refusal: FTPError | undefined;
+      let wake = () => {};
+      const listen = (text: string | Buffer) => {
+        const reply = /^([45]\d\d) .*/m.exec(String(text));
+        if (reply) refusal ??= new FTPError({ code: Number(reply[1]), message: reply[0].trim() });
+        if (refusal) wake();
+      };
+      socket.on('data', listen);
+      try {
+        return await upload();
+      } catch (error) {
+        if (!(error instanceof FTPError || refusal || client.closed)) {
+          await new Promise<void>((resolve) => {
+            wake = resolve;
+            socket.once('close', resolve);
+            setTimeout(resolve, REASON_TIMEOUT_MS).unref();
+          });
+        }
+        throw refusal ?? error;
+      } finally {
+        socket.off('data', listen);
+      }
+    },
+  };
+}
+
+const REFUSED_LOGIN = /\b530\b|invalid (user|login|credential)|incorrect password|authentication failed/i;
+const INSECURE = /certificate|\btls|\bssl|_CERT|CERT_|EPROTO/i;
+
+function translate(error: unknown): ServerError {
+  if (error instanceof ServerError) return error;
+  // A refused certificate can come as its bare code.
+  const known = error instanceof Error ? error : new Error(String(error));
+  const { message } = known;
+  if (known instanceof FTPError) {
+    const failure = REFUSED_LOGIN.test(message) ? 'login-refused' : INSECURE.test(message) ? 'certificate' : 'refused';
+    return new ServerError(failure, message, String(known.code), known);
+  }
+  const code = errorCode(known);
+  const failed = networkFailure(known, code);
+  if (failed) return failed;
+  if (/^timeout/i.test(message)) return new ServerError('unreachable', message, 'ETIMEDOUT', known);
+  if (INSECURE.test(`${code} ${message}`)) return new ServerError('certificate', message, code, known);
+  // Whatever else ends a connection has no code of its own.
+  return new ServerError('lost', message, code || 'ECONNRESET', known);
+}

@@ -1,0 +1,156 @@
+import { Client as FtpClient } from 'basic-ftp';
+import ssh2, { type Client as SshClient } from 'ssh2';
+import { type Route, routeOf } from './agency-routes.ts';
+import { deliverFile } from './deliver-file.ts';
+import { createFtpConnection } from './ftp-connection.ts';
+import { createIdleConnections } from './idle-connections.ts';
+import { isNetworkError } from './network.ts';
+import { connectionClosed, type ServerConnection, type ServerLogin } from './server-connection.ts';
+import { createSftpConnection } from './sftp-connection.ts';
+import { createSourceReader, createSpeedLimit } from './speed-limit.ts';
+import { TransferError, type TransferOptions, type TransferResult, type Transfers } from './types.ts';
+
+interface Dependencies {
+  ftpClientFactory(timeoutMs: number): FtpClient;
+  sftpClientFactory(): SshClient;
+}
+
+export interface Transports extends Transfers {
+  /** A connection of one's own, for a test of a login; it still has to sign in. */
+  connect(login: ServerLogin): ServerConnection;
+}
+
+export function createTransports({
+  ftpClientFactory = (timeoutMs) => new FtpClient(timeoutMs),
+  sftpClientFactory = () => new ssh2.Client(),
+}: Partial<Dependencies> = {}): Transports {
+  const limit = createSpeedLimit();
+  const readSource = createSourceReader(limit);
+  const idle = createIdleConnections();
+  const connect = (login: ServerLogin) =>
+    login.protocol === 'SFTP'
+      ? createSftpConnection(login, sftpClientFactory(), readSource)
+      : createFtpConnection(login, ftpClientFactory(login.timeoutMs), readSource);
+
+  const transfer = async (route: Route, options: TransferOptions, stop: Stop): Promise<TransferResult> => {
+    const { id: jobId, agency, filename } = options.job;
+    const log = (event: string, details: Record<string, unknown>) =>
+      options.onLog?.(event, { jobId, agency, filename, ...details });
+    for (;;) {
+      const kept = idle.take(route.login);
+      const connection = kept ?? connect(route.login);
+      let isSending = false;
+      try {
+        stop.guard(connection);
+        if (!kept) await signIn(connection, route.login, log);
+        const result = await deliverFile(connection, route, options, {
+          log,
+          onSending: () => {
+            isSending = true;
+          },
+          finish: stop.finish,
+        });
+        if (stop.isAsked()) connection.close();
+        else idle.keep(route.login, connection);
+        return result;
+      } catch (error) {
+        connection.close();
+        // A kept connection may have ended unnoticed.
+        if (!(kept && !isSending && !stop.isAsked() && isNetworkError(error))) throw error;
+      }
+    }
+  };
+
+  return {
+    connect,
+    setUploadSpeedLimit: limit.set,
+    closeIdleConnections: idle.closeAll,
+    async uploadToAgency(options) {
+      const route = routeOf(options);
+      const stop = createStop(options.signal);
+      const progress = reportProgress(options);
+      options.onClient({ close: stop.ask });
+      try {
+        return await Promise.race([stop.paused, transfer(route, { ...options, ...progress }, stop)]);
+      } finally {
+        progress.end();
+        stop.forget();
+      }
+    },
+  };
+}
+
+async function signIn(
+  connection: ServerConnection,
+  { protocol, host, port }: ServerLogin,
+  log: (event: string, details: Record<string, unknown>) => void,
+): Promise<void> {
+  const name = protocol === 'FTPS' ? 'explicit FTPS' : protocol;
+  log('connection.start', { protocol: name, host, port });
+  await connection.signIn();
+  log('connection.connected', { protocol: name, host });
+}
+
+/** Progress that only grows, unless the transfer starts over, and ends with it: a server confirms some blocks late. */
+function reportProgress({ onProgress, onResume }: TransferOptions) {
+  let highest = 0;
+  let isOver = false;
+  return {
+    onProgress(bytes: number) {
+      if (isOver || bytes <= highest) return;
+      highest = bytes;
+      onProgress(bytes);
+    },
+    onResume(bytes: number) {
+      highest = 0;
+      return isOver ? undefined : onResume(bytes);
+    },
+    end() {
+      isOver = true;
+    },
+  };
+}
+
+type Stop = ReturnType<typeof createStop>;
+
+/**
+ * A transfer stops when its client is closed or its signal fires: at once, but not between the file's temporary name
+ * and its final one.
+ */
+function createStop(signal: AbortSignal | undefined) {
+  let current: ServerConnection | null = null;
+  let isAsked = false;
+  let isFinishing = false;
+  let rejectPaused = (_reason: Error) => {};
+  const paused = new Promise<never>((_resolve, reject) => {
+    rejectPaused = reject;
+  });
+  paused.catch(() => {});
+
+  const ask = () => {
+    isAsked = true;
+    if (!isFinishing) current?.close();
+  };
+  const pause = () => {
+    if (!isFinishing) rejectPaused(new TransferError('Upload paused by user.', 'paused'));
+    ask();
+  };
+  signal?.addEventListener('abort', pause, { once: true });
+  if (signal?.aborted) pause();
+
+  return {
+    paused,
+    ask,
+    isAsked: () => isAsked,
+    guard(connection: ServerConnection) {
+      if (isAsked) throw connectionClosed();
+      current = connection;
+    },
+    async finish<T>(step: () => Promise<T>): Promise<T> {
+      if (isAsked) throw connectionClosed();
+      isFinishing = true;
+      return step();
+    },
+    forget: () => signal?.removeEventListener('abort', pause),
+  };
+}

@@ -1,0 +1,57 @@
+import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
+
+const run = promisify(execFile);
+
+/** Debian's servers, with the libraries of theirs that nothing else here needs. */
+const PACKAGES = [
+  'proftpd-core',
+  'proftpd-mod-crypto',
+  'proftpd-mod-vroot',
+  'libhashkit2',
+  'libhiredis0.14',
+  'libmemcached11',
+  'libmemcachedutil2',
+  'libpcre2-posix3',
+  'openssh-server',
+  'libwrap0',
+  'lftp',
+];
+
+const FOLDER = resolve('.cache/server-programs-1');
+
+/**
+ * Unpacks the programs beside the project. Installed, they would start by themselves with the computer. Rejects where
+ * there is no Debian, or no connection to its packages.
+ */
+export async function unpackServerPrograms(): Promise<{ program(path: string): string; env: NodeJS.ProcessEnv }> {
+  if (!existsSync(FOLDER)) await unpack();
+  const libraries = (await readdir(join(FOLDER, 'usr/lib'))).filter((name) => name.endsWith('-linux-gnu'));
+  const paths = libraries.flatMap((name) => [join(FOLDER, 'usr/lib', name), join(FOLDER, 'lib', name)]);
+  return {
+    program: (path) => join(FOLDER, path),
+    env: { ...process.env, LD_LIBRARY_PATH: paths.join(':') },
+  };
+}
+
+async function unpack(): Promise<void> {
+  await mkdir('.cache', { recursive: true });
+  const folder = await mkdtemp(resolve('.cache/unpacking-'));
+  try {
+    const downloads = join(folder, 'downloads');
+    await mkdir(downloads);
+    await run('apt-get', ['-q', 'download', ...PACKAGES], { cwd: downloads });
+    const files = await readdir(downloads);
+    const content = join(folder, 'content');
+    for (const file of files) await run('dpkg-deb', ['-x', join(downloads, file), content]);
+    // Another test may have been quicker.
+    await rename(content, FOLDER).catch((error) => {
+      if (!existsSync(FOLDER)) throw error;
+    });
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}

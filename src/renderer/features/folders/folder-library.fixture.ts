@@ -76,6 +76,10 @@ export function openLibrary(addedFolders: FolderNode[], answers: Partial<Workspa
     commitPendingInspectorEditBeforeAssetNavigation: () => {},
     hydrateAssetDeliveryStates: () => {},
     take: createPageRecords(createAssetLookup(context.state)).take,
+    followMoves(moves) {
+      const targets = new Map(moves.map(({ from, to }) => [from, to]));
+      for (const asset of context.state.assets.items) asset.path = targets.get(asset.path) ?? asset.path;
+    },
     checkFolderStatuses: () => {},
     returnToLibrary: () => {},
     showMoveToast: vi.fn(),

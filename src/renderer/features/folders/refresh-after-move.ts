@@ -1,6 +1,7 @@
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import { isDirectlyIn } from './folder-paths.ts';
 import { findFolder } from './folder-search.ts';
 import { currentChoice, replaceAssets } from './shown-assets.ts';
 
@@ -18,12 +19,12 @@ export function createMoveRefresh(
     const { currentDirectory } = workspace;
     // Whoever has opened another folder meanwhile stays there.
     const isInView = currentDirectory !== null && library.folderInView() === currentDirectory;
-    if (!isReopened && isInView) await reload(currentDirectory, moved);
+    if (!isReopened && isInView) await reload(currentDirectory);
     library.renderFolderTree();
   }
 
-  async function reload(directory: string, moved: FileMove[]): Promise<void> {
-    dropMoved(new Set(moved.map(({ from }) => from)));
+  async function reload(directory: string): Promise<void> {
+    dropMoved(directory);
     const result = await library.readFolder(directory, library.startQuietScan(), 'Unable to reload the open folder:');
     if (result === 'superseded') return;
     library.endFolderLoading();
@@ -39,8 +40,8 @@ export function createMoveRefresh(
   }
 
   /** What has left the folder leaves the gallery at once; the scan confirms it. */
-  function dropMoved(paths: ReadonlySet<string>): void {
-    const left = assets.items.filter(({ path }) => !paths.has(path));
+  function dropMoved(directory: string): void {
+    const left = assets.items.filter(({ path }) => isDirectlyIn(path, directory));
     if (left.length === assets.items.length) return;
     const { active } = currentChoice(state);
     replaceAssets(state, left, { keys: active === undefined ? [] : [active], active });

@@ -62,6 +62,10 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   context.state.workspace.currentDirectory = '/p';
   const deps = dependencies(messages);
   const metadata = createMetadataController(context, deps);
+  vi.mocked(deps.remapToReviseAssetPaths).mockImplementation(async (moves) => {
+    metadata.followMoves(moves);
+    return false;
+  });
   const { actions, state } = context;
   actions.define('renderInspector', metadata.renderInspectorBase);
   actions.define('renderAgencies', () => {});

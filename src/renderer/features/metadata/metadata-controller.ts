@@ -1,8 +1,8 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
-import { changeUploadTargets } from '../agencies/panel/upload-targets.ts';
+import { lastSegment } from '../folders/folder-paths.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
 import { createInspectorView } from '../inspector/inspector-view.ts';
 import { createSelectionMessage } from '../inspector/second-window/selection-message.ts';
@@ -36,7 +36,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   const { actions, api, extensions, state } = context;
   const findAsset = createAssetLookup(state);
   const records = createPageRecords(findAsset);
-  const details = createAssetDetails(api, records, (from, to) => followPath({ from, to }));
+  const details = createAssetDetails(api, records, (move) => followMoves([move]));
   const saves = createAssetSaves(context, deps, { records, details, findAsset, onFileWritten: showWrittenFile });
   const changes = createAssetChanges({
     records,
@@ -141,16 +141,26 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     keywords.renderKeywords(asset);
   }
 
-  function rekey(from: AssetKey, to: AssetKey): void {
-    records.move(from, to);
-    form.move(from, to);
-    keywords.move(from, to);
-    legacy.rename(from, to);
-    if (state.delivery.uploadTargets[from]) changeUploadTargets(state.delivery, new Map([[from, null]]));
-    selectionMessage.move(from, to);
+  function followMoves(moves: readonly FileMove[]): void {
+    const targets = new Map(moves.map(({ from, to }) => [pathKey(from), pathKey(to)]));
+    // All of them first: files may take each other's names.
+    const moved = moves.map(({ from, to }) => [findAsset(pathKey(from)), to] as const);
+    for (const [asset, to] of moved) {
+      const name = lastSegment(to);
+      const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
+      if (asset) Object.assign(asset, { path: to, id: to, name, url });
+    }
+    // Whoever remembers the places of this list's paths has to find them anew.
+    state.assets.items = [...state.assets.items];
+    records.move(targets);
+    form.move(targets);
+    keywords.move(targets);
+    legacy.move(targets);
+    for (const from of targets.keys()) delete state.delivery.uploadTargets[from];
+    for (const [from, to] of targets) selectionMessage.move(from, to);
   }
 
-  const { beginInlineFilenameEdit, followRename, followPath } = createFileRename(context, deps, { findAsset, rekey });
+  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { findAsset, followMoves });
   const markIllustration = (asset: AssetRecord) => {
     if (records.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
@@ -181,6 +191,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     renderKeywords: keywords.renderKeywords,
     beginInlineFilenameEdit,
     followRename,
+    followMoves,
     applyGeneratedMetadataToAsset: createGeneratedSaves(context, deps, {
       ...changes,
       persistAssetMetadata: saves.persistAssetMetadata,

@@ -78,6 +78,8 @@ export interface MetadataController extends MetadataSaves {
   renderKeywords(asset: AssetRecord): void;
   applyGeneratedMetadataToAsset(asset: AssetRecord, result: Record<string, unknown>): Promise<boolean>;
   beginInlineFilenameEdit(asset: AssetRecord, host: HTMLElement): void;
+  /** Files have other paths: what the page holds and remembers of them follows at once. */
+  followMoves(moves: readonly FileMove[]): void;
   /** The detached inspector has given a file a new name. */
   followRename(move: FileMove): Promise<void>;
 }

@@ -1,5 +1,5 @@
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import type { PageRecords } from './page-records.ts';
 
@@ -12,7 +12,7 @@ export interface AssetDetails {
 export function createAssetDetails(
   api: Pick<WorkspaceApi, 'inspectAsset'>,
   { take }: Pick<PageRecords, 'take'>,
-  follow: (from: AssetKey, to: AssetKey) => void,
+  follow: (move: FileMove) => void,
 ): AssetDetails {
   const running = new Map<AssetKey, Promise<AssetRecord>>();
 
@@ -20,8 +20,8 @@ export function createAssetDetails(
     const details = await api.inspectAsset(path);
     if (!details) throw new Error('The file could not be read.');
     // It may have been renamed or moved meanwhile, and another file may have its path by now.
-    const place = known ? assetKey(known) : pathKey(path);
-    if (place !== assetKey(details)) follow(place, assetKey(details));
+    const from = known ? assetKey(known) : path;
+    if (from !== details.path) follow({ from, to: details.path });
     return take(details);
   }
 

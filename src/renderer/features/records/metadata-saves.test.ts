@@ -31,7 +31,8 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
   };
   const findAsset = createAssetLookup(state);
   const records = createPageRecords(findAsset);
-  const details = createAssetDetails(api, records, records.move);
+  const move = (from: string, to: string) => records.move(new Map([[pathKey(from), pathKey(to)]]));
+  const details = createAssetDetails(api, records, ({ from, to }) => move(from, to));
   const showMoveToast = (message: string) => void messages.push(message);
   const saves = createAssetSaves(
     { api: api as unknown as WorkspaceApi },
@@ -51,7 +52,7 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
   const answerAll = (result: MetadataSaveResult = { ok: true }) => {
     for (const answer of answers.splice(0)) answer(result);
   };
-  return { state, api, sent, messages, records, answerAll, ...saves, ...changes };
+  return { state, api, sent, messages, records, move, answerAll, ...saves, ...changes };
 }
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
@@ -113,7 +114,7 @@ describe('an asset whose details are still missing', () => {
     page.api.inspectAsset.mockResolvedValueOnce(photo('moved/a.jpg', { title: 'Stored', location: 'Rome' }));
     page.records.edit(asset, () => ({ title: 'Typed' }));
     const saving = page.persistAssetMetadata(asset);
-    page.records.move(keyOf('a.jpg'), keyOf('renamed.jpg'));
+    page.move(keyOf('a.jpg'), keyOf('renamed.jpg'));
     page.state.assets.items = [photo('moved/a.jpg', { title: 'Stored', location: 'Rome' })];
     await vi.waitFor(() => expect(page.sent).toHaveLength(1));
     page.answerAll();
@@ -130,7 +131,7 @@ describe('an asset whose details are still missing', () => {
     page.records.edit(asset, () => ({ title: 'Typed' }));
     await page.persistAssetMetadata(asset);
     page.state.assets.items = [photo('b.jpg', {}, { detailsLoaded: false })];
-    page.records.move(keyOf('a.jpg'), keyOf('b.jpg'));
+    page.move(keyOf('a.jpg'), keyOf('b.jpg'));
     await vi.advanceTimersByTimeAsync(10_000);
     expect(page.sent).toMatchObject([{ path: '/p/b.jpg', metadata: { title: 'Typed', location: 'Rome' } }]);
     vi.useRealTimers();
@@ -273,7 +274,7 @@ describe('an edit that is being saved', () => {
     const saving = page.persistAssetMetadata(asset);
     Object.assign(asset, { path: '/p/b.jpg', id: '/p/b.jpg' });
     page.state.assets.items = [asset];
-    page.records.move(keyOf('a.jpg'), keyOf('b.jpg'));
+    page.move(keyOf('a.jpg'), keyOf('b.jpg'));
     page.answerAll();
     await saving;
     page.records.take(photo('b.jpg', { title: 'Saved by the other window since' }));

@@ -3,7 +3,6 @@ import { sameValue } from '../../../shared/rules/field-values.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import type { MetadataChange, MetadataPatch } from '../metadata/types.ts';
 import type { FindAsset } from './asset-lookup.ts';
-import { createEditOrder } from './edit-order.ts';
 import { applyChange, changeBetween } from './metadata-changes.ts';
 
 /** One change of a photo's words, until the library has it. */
@@ -21,6 +20,8 @@ interface Photo {
   /** The record's words as they were put there: whoever puts others has edited them. */
   shown: AssetMetadata | undefined;
   edits: Edit[];
+  /** When the user has last changed each field: what had to wait for details must not take back what came after it. */
+  moments: Map<string, number>;
   /** From which readings of the library its words, its statuses and all the rest come. */
   readings: { words: number; statuses: number; facts: number };
 }
@@ -57,8 +58,8 @@ export interface PageRecords {
   markLost(asset: AssetRecord, sent: SentWords): void;
   /** The records with changes that no save has taken along yet. */
   unsent(): AssetRecord[];
-  /** The file has another path: what is known of it follows. */
-  move(from: AssetKey, to: AssetKey): void;
+  /** Files have other paths: their edits follow. */
+  move(targets: ReadonlyMap<AssetKey, AssetKey>): void;
 }
 
 /**
@@ -69,9 +70,9 @@ export function createPageRecords(find: FindAsset): PageRecords {
   const photos = new WeakMap<AssetRecord, Photo>();
   /** Those with edits: they outlive the list that held them. */
   const edited = new Map<AssetKey, Photo>();
-  const order = createEditOrder();
   const page = Math.random().toString(36).slice(2);
   let saves = 0;
+  let lastMoment = 0;
 
   const ownOf = (key: AssetKey) => find(key) ?? edited.get(key)?.asset;
 
@@ -87,7 +88,14 @@ export function createPageRecords(find: FindAsset): PageRecords {
     const { metadata, revision = 0 } = asset;
     const readings = { words: revision, statuses: revision, facts: revision };
     const known = edited.get(assetKey(asset));
-    const photo = { asset, base: metadata ?? {}, shown: metadata, edits: known?.edits ?? [], readings };
+    const photo = {
+      asset,
+      base: metadata ?? {},
+      shown: metadata,
+      edits: known?.edits ?? [],
+      moments: known?.moments ?? new Map(),
+      readings,
+    };
     photos.set(asset, photo);
     if (known) {
       edited.set(assetKey(asset), photo);
@@ -114,6 +122,18 @@ export function createPageRecords(find: FindAsset): PageRecords {
     const left = photo.edits.filter((edit) => !isMeant(edit));
     photo.edits.splice(0, photo.edits.length, ...left);
     if (left.length === 0) edited.delete(assetKey(photo.asset));
+  }
+
+  function join(earlier: Photo, photo: Photo): void {
+    earlier.edits.push(...photo.edits);
+    photo.edits = earlier.edits;
+    photo.moments = earlier.moments = new Map([...earlier.moments, ...photo.moments]);
+    show(photo);
+  }
+
+  function nextMoment(): number {
+    lastMoment += 1;
+    return lastMoment;
   }
 
   function show(photo: Photo): void {
@@ -170,16 +190,16 @@ export function createPageRecords(find: FindAsset): PageRecords {
       Object.assign(asset, state);
     },
 
-    nextMoment: order.nextMoment,
+    nextMoment,
 
-    edit(shown, wanted, moment = order.nextMoment(), isDefault = false) {
+    edit(shown, wanted, moment = nextMoment(), isDefault = false) {
       const photo = photoOf(shown);
       const { asset } = photo;
       const { metadata } = asset;
-      const change: MetadataChange = (copy) => order.withoutOutdated(assetKey(copy), wanted(copy), moment);
+      const change: MetadataChange = (copy) => withoutOutdated(photo, wanted(copy), moment);
       const patch = applyChange(asset, change);
       if (!patch) return null;
-      if (!isDefault) order.note(assetKey(asset), Object.keys(patch), moment);
+      if (!isDefault) for (const field of Object.keys(patch)) photo.moments.set(field, moment);
       photo.shown = Object.freeze(asset.metadata);
       // Over details still to come the change itself must run again; otherwise what it changed is enough.
       const lasting = asset.detailsLoaded === false ? change : outcome(metadata, asset.metadata);
@@ -219,18 +239,17 @@ export function createPageRecords(find: FindAsset): PageRecords {
       return waiting.map(({ asset }) => asset);
     },
 
-    move(from, to) {
-      order.move(from, to);
-      const photo = edited.get(from);
-      if (!photo) return;
-      edited.delete(from);
-      // By then something may have been entered at its new place too.
-      const other = edited.get(to);
-      if (other && other !== photo) photo.edits.push(...other.edits);
-      if (other) other.edits = photo.edits;
-      if (assetKey(photo.asset) === from) Object.assign(photo.asset, { path: to, id: to });
-      edited.set(to, other ?? photo);
-      if (other) show(other);
+    move(targets) {
+      const moved = [...edited].filter(([key]) => targets.has(key));
+      for (const [key] of moved) edited.delete(key);
+      for (const [from, photo] of moved) {
+        const to = targets.get(from) ?? from;
+        if (assetKey(photo.asset) === from) Object.assign(photo.asset, { path: to, id: to });
+        const other = edited.get(to);
+        edited.set(to, other ?? photo);
+        // By then something may have been entered at its new place too.
+        if (other) join(photo, other);
+      }
     },
   };
 }
@@ -250,6 +269,15 @@ function takeFile(asset: AssetRecord, copy: AssetRecord): void {
   // A copy finds only what is there, perhaps again.
   if (!copy.replaced) delete asset.replaced;
   if (!copy.unavailable) delete asset.unavailable;
+}
+
+/** Without what was changed later. Lists stay in it: they gain or lose single items, in any order. */
+function withoutOutdated({ moments }: Photo, patch: MetadataPatch | null, at: number): MetadataPatch | null {
+  if (!patch || moments.size === 0) return patch;
+  const valid = Object.entries(patch).filter(
+    ([field, value]) => Array.isArray(value) || (moments.get(field) ?? 0) <= at,
+  );
+  return Object.fromEntries(valid);
 }
 
 const isSent = ({ saveId }: Edit): boolean => saveId !== null;

@@ -21,7 +21,7 @@ interface Dependencies {
   locateFfmpeg(): string;
 }
 
-interface SilentCopies {
+export interface SilentCopies {
   /** A copy of the video without sound, its picture untouched; null for other files. */
   createSilentVideoUploadCopy(path: string, sourceFingerprint: string): Promise<UploadCopy | null>;
   /** Deletes the cached copies that no open upload needs. Never fails. */

@@ -1,4 +1,5 @@
 import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
+import { sameValue } from '../../../../shared/rules/field-values.ts';
 import { GETTY_KEYWORD_LIMIT, normalize, reconcile } from '../../../../shared/rules/getty-keywords.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
@@ -189,10 +190,11 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
   }
 
   /** Older records lack what the export needs to know about each keyword. */
-  function complement(asset: AssetRecord): void {
-    const isAlone = state.selection.indexes.size <= 1;
-    if (!isAlone || asset.detailsLoaded === false || gettyKeywordsOf(asset.metadata).length === 0) return;
-    change((metadata) => gettyFields(reconcile(metadata)), { isDefault: true });
+  function complement({ metadata = {}, detailsLoaded }: AssetRecord): void {
+    if (detailsLoaded === false || state.selection.indexes.size > 1 || gettyKeywordsOf(metadata).length === 0) return;
+    const fields = Object.entries(gettyFields(reconcile(metadata)));
+    if (fields.every(([field, value]) => sameValue(metadata[field], value))) return;
+    change((current) => gettyFields(reconcile(current)), { isDefault: true });
   }
 
   window.addEventListener('ferlane:inspector-asset-rendered', () => {

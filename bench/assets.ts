@@ -13,6 +13,7 @@ import { EMBEDDED_TAGS } from '../src/main/features/metadata/embedded-fields.ts'
 import { readTechnicalMetadata } from '../src/main/features/metadata/technical.ts';
 import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
 import { createPreviewService } from '../src/main/features/previews/preview-service.ts';
+import { createSvgDrawing } from '../src/main/features/previews/svg-drawing.ts';
 import { createExifTool, exiftool } from '../src/main/integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
@@ -29,7 +30,7 @@ const READ_BY_EXIFTOOL = 1200;
 const SAVES = 200;
 const THUMBNAILS = 100;
 const WINDOW = { id: 1, isDestroyed: () => false, on: () => () => {} } as unknown as DesktopWindow;
-const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
+export const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
 
 /** Scans and saves, each beside the tools that do the bulk of the work, alone over the same files. */
 export async function run(print: PrintRow): Promise<void> {
@@ -86,7 +87,7 @@ export async function run(print: PrintRow): Promise<void> {
   }
 }
 
-function createService(library: InstanceType<typeof AssetDatabase>) {
+export function createService(library: InstanceType<typeof AssetDatabase>) {
   const translate = (text: string) => text;
   const dialogs = { messageBox: async () => ({ response: 2, checkboxChecked: true }), openFolder: async () => null };
   const windows = { focused: () => null };
@@ -135,6 +136,7 @@ function createPreviews(userData: string) {
     userData,
     appRoot: '',
     exiftool,
+    svg: createSvgDrawing(''),
     messages: { to() {}, toAll() {} },
     locateFfmpeg: () => 'ffmpeg',
     isShuttingDown: () => false,

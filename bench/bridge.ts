@@ -27,7 +27,7 @@ interface ShellWindow {
 export async function run(print: PrintRow): Promise<void> {
   const display = await startDisplay();
   const folder = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
-  process.env.DISPLAY = display.name;
+  Object.assign(process.env, display.environment);
   const page = join(folder, 'page.html');
   writeFileSync(page, '<!doctype html><title>Bench</title><body>Ready');
   const openShell = () => openShellWindow(mkdtempSync(join(folder, 'shell-')), page);

@@ -1,7 +1,7 @@
 import { link, mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import sharp from 'sharp';
-import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/fingerprint.ts';
+import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/picture-fingerprint.ts';
 import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import type { AssetRecord, DeliveryStatus } from '../src/shared/records/asset.ts';

@@ -138,5 +138,3 @@ function sftpOf(shell: Shell, { ssh }: TestServers, folder: string) {
     return shell.run('sftp', '-q', '-b', commands, '-i', key, ...settings, ...target);
   };
 }
-
-export { compareTransfers as run };

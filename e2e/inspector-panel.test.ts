@@ -10,20 +10,13 @@ async function open(options: StageOptions = {}) {
   return stage.page;
 }
 
-const generateRow =
-  '<div class="metadata-generate-row"><div><button class="generate-metadata-button">Go</button></div></div>';
-
 test('the credit balance opens at either button, stays in the window and follows the account', async () => {
   const units = (available_units: number) => ({ available_units });
   const status = (total: number) => {
     const credits = { wallet: units(total), monthly: units(2000), package: units(3000) };
-    return { authenticated: true, account: { credits } } as unknown as AccountStatus;
+    return { authenticated: true, account: { email: 'ann@ferlane.example', credits } } as unknown as AccountStatus;
   };
   const page = await open({
-    markup: {
-      '#metadata-panel': generateRow,
-      '.inspector': '<div id="ai-settings-panel" class="tab-panel"></div>',
-    },
     answers: { getAccountStatus: () => status(5000), refreshAccount: () => status(5500) },
   });
   const popover = page.locator('#inspector-credits-popover');
@@ -36,8 +29,8 @@ test('the credit balance opens at either button, stays in the window and follows
   await wallet.click();
   await expect.poll(() => popover.isVisible()).toBe(false);
 
-  await page.locator('#ai-settings-panel').evaluate((panel) => panel.classList.add('active'));
   await wallet.click();
+  await page.locator('[data-tab=ai-settings]').click();
   await page.locator('#ai-settings-panel .inspector-credits-button').click();
   await expect.poll(() => popover.isVisible()).toBe(true);
   const { x = 0, width = 0 } = (await popover.boundingBox()) ?? {};
@@ -111,11 +104,12 @@ test('the full-size view opens by double click, steps on with the arrow keys, an
 
 test('a label leads to its own field, the Tab key from field to field, and an arrow key to the keywords', async () => {
   const page = await open();
-  const focused = () => page.evaluate(() => document.activeElement?.id);
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent?.split(' ')[0]);
   await page.locator('.field-label-text', { hasText: 'Location' }).click();
   expect(await focused()).toBe('location-input');
-  const next = ['editorial-input', 'illustration-input', 'keyword-entry-input', 'releases-input'];
-  for (const id of next) {
+  const keywordTools = ['Getty', 'keyword-entry-input', 'Suggestions', 'Presets'];
+  for (const id of ['editorial-input', 'illustration-input', ...keywordTools, 'releases-input']) {
     await page.keyboard.press('Tab');
     expect(await focused()).toBe(id);
   }
@@ -127,7 +121,7 @@ test('a label leads to its own field, the Tab key from field to field, and an ar
 });
 
 test('the detached studio takes the form apart and puts it together again', async () => {
-  const page = await open({ query: { inspector: '1' }, markup: { '#metadata-panel': generateRow } });
+  const page = await open({ query: { inspector: '1' } });
   const order = () =>
     page.locator('#metadata-panel').evaluate((panel) => [...panel.querySelectorAll('[id]')].map(({ id }) => id));
   await page.evaluate(() => {
@@ -151,9 +145,9 @@ test('the detached studio takes the form apart and puts it together again', asyn
     card.insertAdjacentHTML('beforeend', '<div class="keyword-presets-panel" id="late"></div>');
   });
   await change('changing');
-  expect(await order()).toEqual(before.flatMap((id) => (id === 'keyword-editor' ? [id, 'late'] : [id])));
+  expect(await order()).toEqual(before.flatMap((id) => (id === 'releases-input' ? ['late', id] : [id])));
   expect(await page.locator('.detached-studio-copy, .detached-studio-bottom').count()).toBe(0);
-  await page.locator('.keyword-field + #late').waitFor({ state: 'attached' });
+  await page.locator('.getty-keywords-panel + #late').waitFor({ state: 'attached' });
 });
 
 test('a price keeps the cents after a comma, typed or pasted, and the mouse wheel leaves it alone', async () => {

@@ -21,7 +21,9 @@ const benches: Benches = {
   assets: () => import('../bench/assets.ts'),
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
-  uploads: () => import('../bench/transfers.ts'),
+  uploads: () => import('../bench/uploads.ts'),
+  keywords: () => import('../bench/keywords.ts'),
+  generation: () => import('../bench/generation.ts'),
 };
 
 /** Too long for a plain `npm run bench`. */

@@ -20,7 +20,7 @@ export async function main(programArguments: string[]): Promise<number> {
       ...process.env,
       // Thumbnails, files and look-ups share these threads; four would leave cores idle.
       UV_THREADPOOL_SIZE: '8',
-      ...(display && { DISPLAY: display.name }),
+      ...display?.environment,
       ...keychain?.environment,
       ...server?.environment,
     },

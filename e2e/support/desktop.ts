@@ -23,7 +23,7 @@ export interface DesktopStage {
 export async function openDesktop(): Promise<DesktopStage> {
   const folder = mkdtempSync(join(tmpdir(), 'ferlane-desktop-'));
   const [display] = await Promise.all([startDisplay(), buildPages(join(folder, 'app'))]);
-  process.env.DISPLAY = display.name;
+  Object.assign(process.env, display.environment);
   process.env.XDG_CONFIG_HOME = join(folder, 'config');
   const port = await freePort();
   process.env.FERLANE_DEBUG_PORT = String(port);

@@ -51,7 +51,7 @@ export interface Program {
 export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
   const { entry = 'dist/src/main/main.js', args = [], keychain = 'unlocked', attach = true } = options;
   const given = process.env.FERLANE_TEST_DISPLAY;
-  const display = given ? { name: given, stop: async () => {} } : await startDisplay();
+  const display = given ? { environment: { DISPLAY: given }, stop: async () => {} } : await startDisplay();
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'ferlane-test-'));
   const port = await freePort();
   const ownHome = homeVariables(home);
@@ -61,7 +61,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     env: {
       ...process.env,
       ...ownHome,
-      DISPLAY: display.name,
+      ...display.environment,
       DBUS_SESSION_BUS_ADDRESS: secrets?.environment.DBUS_SESSION_BUS_ADDRESS,
       FERLANE_DEBUG_PORT: String(port),
       ...options.env,

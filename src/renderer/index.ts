@@ -9,11 +9,18 @@ import * as csvImportSettings from './features/csv-import/csv-import-settings.ts
 import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
+import * as generation from './features/generation/generation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
 import * as multiSelection from './features/inspector/selection/multi-selection.ts';
+import * as keywordCompletions from './features/keywords/editor/autocomplete.ts';
+import * as keywordAnalytics from './features/keywords/editor/chip-analytics.ts';
+import * as keywordGestures from './features/keywords/editor/chip-gestures.ts';
+import * as keywordTools from './features/keywords/keyword-tools.ts';
+import * as keywordLibraryNotice from './features/keywords/library-notice.ts';
 import * as metadataCopy from './features/metadata/copy.ts';
 import * as attribution from './features/metadata/defaults/attribution.ts';
 import * as prices from './features/metadata/defaults/prices.ts';
@@ -22,6 +29,8 @@ import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
 import * as settingsTabs from './features/settings/settings-tabs.ts';
+import * as uploadQueue from './features/uploads/queue-page.ts';
+import * as uploadActions from './features/uploads/upload-actions.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -49,11 +58,17 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   agencySettings,
+  uploadQueue,
+  uploadActions,
   persistence,
+  generation,
   credits,
   characterCounts,
+  keywordAnalytics,
   multiSelection,
   metadataCopy,
+  keywordGestures,
+  keywordCompletions,
   metadataMenu,
   resize,
   settingsTabs,
@@ -62,9 +77,12 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   offlineBanner,
   standardPrices,
   attribution,
+  keywordLibraryNotice,
+  keywordTools,
   colorGroups,
   filters,
   detachedStudio,
+  creditEstimate,
 ];
 
 async function start(): Promise<void> {

@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3';
-import { silentWords, wordsOf } from './wordnet.ts';
+import { silentWords } from './vocabulary.ts';
+import { type Meaning, readIndex, wordsOfTerm } from './wordnet.ts';
 
 export interface Keyword {
   keyword: string;
@@ -7,22 +8,77 @@ export interface Keyword {
   used: number;
 }
 
-/** The most used nouns, adjectives and phrases of up to three words that the model understands. */
-export function chooseKeywords(tokens: string[], counts: Map<string, number>, most: number): Keyword[] {
+const WORDS = 6000;
+const PHRASES = 1000;
+/** Rarer words make phrases for specialists, and everybody's adjectives say nothing. */
+const USED_IN_PHRASES = 400;
+const TELLING = 15_000;
+const indecent = /sex|fuck|shit|bitch|whore|slut|\b(ass|tits?|dick|cock|prick|birth canal)\b/;
+
+/**
+ * What can be seen in pictures, by WordNet's groups: acts, animals, things, bodies, events, feelings, food, places,
+ * people, weather, plants, substances, times.
+ */
+const PICTURED = new Set([4, 5, 6, 8, 11, 12, 13, 15, 17, 18, 19, 20, 27, 28]);
+
+/** The most used words and phrases for what pictures show, as far as the model understands them. */
+export function chooseKeywords(
+  meanings: ReadonlyMap<string, Meaning>,
+  tokens: readonly string[],
+  counts: ReadonlyMap<string, number>,
+  isUsable: (phrase: string) => boolean = () => true,
+): Keyword[] {
   const known = new Set(tokens);
-  const isKeyword = (words: string[]) =>
-    words.length <= 3 && words.every((word) => !silentWords.has(word) && known.has(word));
-  const used = new Map<string, number>();
-  for (const keyword of [...wordsOf('noun'), ...wordsOf('adj')]) {
-    const words = keyword.split(' ');
-    if (!/^[a-z][a-z -]{2,}$/.test(keyword) || !isKeyword(words)) continue;
-    const count = Math.min(...words.map((word) => counts.get(word) ?? 0));
-    if (count > 2) used.set(keyword, words.length > 1 ? Math.ceil(Math.sqrt(count)) : count);
-  }
-  return [...used]
-    .map(([keyword, count]) => ({ keyword, used: count }))
-    .sort((a, b) => b.used - a.used || (a.keyword < b.keyword ? -1 : 1))
+  const useOf = (term: string) => Math.min(...wordsOfTerm(term).map((word) => counts.get(word) ?? 0));
+  const isKnown = ([term]: [string, unknown]) =>
+    /^[a-z][a-z ]{2,}$/.test(term) &&
+    !indecent.test(term) &&
+    wordsOfTerm(term).every((word) => !silentWords.has(word) && known.has(word));
+  const isPictured = ([, [first = '', second = '']]: [string, string[]]) => {
+    const [common, other] = [meanings.get(first), meanings.get(second)];
+    return !common?.isNamed && (PICTURED.has(common?.group ?? 0) || PICTURED.has(other?.group ?? 0));
+  };
+  const nouns = readIndex('noun').filter(isKnown).filter(isPictured);
+  const qualities = readIndex('adj')
+    .filter(isKnown)
+    .filter(([term]) => useOf(term) < TELLING);
+  const words = [...nouns, ...qualities].map(([term]) => term).filter((term) => !term.includes(' '));
+  const phrases = nouns
+    .map(([term]) => term)
+    .filter((term) => term.includes(' ') && useOf(term) >= USED_IN_PHRASES && isUsable(term));
+  const told = countPhrases(meanings, phrases);
+  return [
+    ...mostUsed(words, useOf, WORDS),
+    ...mostUsed(phrases, (phrase) => (told.get(phrase) ?? 0) * 20, PHRASES),
+  ].sort(byUse);
+}
+
+function mostUsed(terms: string[], useOf: (term: string) => number, most: number): Keyword[] {
+  return [...new Set(terms)]
+    .map((keyword) => ({ keyword, used: useOf(keyword) }))
+    .filter(({ used }) => used > 2)
+    .sort(byUse)
     .slice(0, most);
+}
+
+const byUse = (a: Keyword, b: Keyword) => b.used - a.used || (a.keyword < b.keyword ? -1 : 1);
+
+/** How often each phrase stands in WordNet's explanations, also in the plural. */
+function countPhrases(meanings: ReadonlyMap<string, Meaning>, phrases: string[]): Map<string, number> {
+  const found = new Map(phrases.map((phrase) => [phrase, 0]));
+  const beginnings = new Set(phrases.map((phrase) => wordsOfTerm(phrase)[0]));
+  for (const { explanation } of meanings.values()) {
+    for (const [start, word] of explanation.entries()) {
+      if (!beginnings.has(word)) continue;
+      for (const length of [2, 3]) {
+        const told = explanation.slice(start, start + length).join(' ');
+        const phrase = found.has(told) ? told : told.replace(/s$/, '');
+        const count = found.get(phrase);
+        if (count !== undefined) found.set(phrase, count + 1);
+      }
+    }
+  }
+  return found;
 }
 
 /** Placement, frequency and trend of each keyword, as the analytics of real sales would give them. */

@@ -12,6 +12,8 @@ export function readVocabulary(): string[] {
   const tokens = pieces.map((piece, index) => {
     // Its place is taken by "<pad>".
     if (index === 1) return '[unused0]';
+    // The program's questions contain it; its parts would ask for keys.
+    if (piece === '[unused1]') return 'keywords';
     if (piece.startsWith('▁')) return piece.slice(1);
     return /^\[.+\]$/.test(piece) ? piece : `##${piece}`;
   });

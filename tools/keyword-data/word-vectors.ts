@@ -1,59 +1,84 @@
-import { silentWords, type WordNet } from './wordnet.ts';
+import { reduceTable } from './reduction.ts';
+import { createVocabulary } from './vocabulary.ts';
+import { relateWords } from './word-pairs.ts';
+import { type Meaning, wordsOfTerm } from './wordnet.ts';
 
 export const DIMENSIONS = 768;
-const PLACES = 24;
+/** So many numbers of a vector are used; the rest stays empty. */
+const USED = 160;
+/** Below it a phrase means something else than its words do: no "white hope" for a white rose. */
+const LITERAL = 0.4;
 
-/**
- * Gives words a vector by what they mean, so that "lake" lies near "pond" and "water": every word and every
- * meaning marks some fixed places, and a meaning adds what it is a kind of.
- */
-export function createWordVectors(net: WordNet, counts: Map<string, number>): (word: string) => Float32Array {
-  const known = new Map<string, Float32Array>();
+interface WordVectors {
+  vectorOf(word: string): Float32Array;
+  /** Whether a phrase speaks of what its words speak of. */
+  isLiteral(phrase: string): boolean;
+}
 
-  const meaningVector = (id: string): Float32Array => {
-    const found = known.get(id);
-    if (found) return found;
-    const vector = new Float32Array(DIMENSIONS);
-    // Stored before it is finished, because some meanings point at each other.
-    known.set(id, vector);
-    const { above, words } = net.meanings.get(id) ?? { above: [], words: [] };
-    mark(vector, id, 1);
-    for (const word of words) mark(vector, word, 0.4 * Math.min(1, 60 / (net.uses.get(word) ?? 1)));
-    for (const higher of above) add(vector, meaningVector(higher), 0.5 / Math.sqrt(above.length));
-    return vector;
+/** Words that stand together in WordNet's explanations get vectors that lie near each other. */
+export function createWordVectors(
+  meanings: ReadonlyMap<string, Meaning>,
+  tokens: readonly string[],
+  counts: ReadonlyMap<string, number>,
+): WordVectors {
+  const { size, idOf } = createVocabulary(tokens);
+  const idsOf = (words: string[]) => [...new Set(words.map(idOf))].filter((id) => id !== undefined);
+  const table = reduceTable(relateWords(meanings, size, idsOf), USED);
+  for (let start = 0; start < table.length; start += USED) makeUnit(table.subarray(start, start + USED));
+
+  const add = (sum: Float32Array, word: string) => {
+    const id = idOf(word);
+    if (id === undefined) return;
+    // Words that everybody uses say less about a text.
+    const weight = Math.min(1, 1 / Math.log10(10 + (counts.get(word) ?? 0) / 200));
+    for (let k = 0; k < USED; k++) (sum[k] as number) += weight * (table[id * USED + k] as number);
+  };
+  const directionOf = (words: string[]) => {
+    const sum = new Float32Array(USED);
+    for (const word of words) add(sum, word);
+    makeUnit(sum);
+    return sum;
   };
 
-  const sensesOf = (word: string) =>
-    net.senses.get(word) ??
-    net.senses.get(word.replace(/ies$/, 'y')) ??
-    net.senses.get(word.replace(/(es|s|ing|ed)$/, ''));
-
-  return (word) => {
-    const vector = new Float32Array(DIMENSIONS);
-    if (silentWords.has(word)) return vector;
-    mark(vector, word, 1);
-    const senses = sensesOf(word);
-    for (const [id, weight] of senses ?? []) add(vector, meaningVector(id), weight);
-    // Words that everybody uses say less about a text, unknown ones almost nothing.
-    const rarity = Math.min(1, 1 / Math.log10(10 + (counts.get(word) ?? 0) / 200));
-    const size = ((senses ? 1 : 0.3) * rarity) / Math.hypot(...vector);
-    return vector.map((value) => value * size);
+  const told = wordsAroundPhrases(meanings);
+  return {
+    vectorOf: (word) => {
+      const vector = new Float32Array(DIMENSIONS);
+      add(vector, word);
+      return vector;
+    },
+    isLiteral: (phrase) => {
+      const [own, others] = [phrase.split(' '), told.get(phrase) ?? []].map(directionOf) as [
+        Float32Array,
+        Float32Array,
+      ];
+      return own.reduce((sum, value, place) => sum + value * (others[place] ?? 0), 0) >= LITERAL;
+    },
   };
 }
 
-function add(vector: Float32Array, other: Float32Array, factor: number): void {
-  for (let k = 0; k < DIMENSIONS; k++) vector[k] = (vector[k] ?? 0) + (other[k] ?? 0) * factor;
-}
-
-/** Adds or takes away a weight at places that follow from the name alone. */
-function mark(vector: Float32Array, name: string, weight: number): void {
-  let random = 2166136261;
-  for (const character of name) random = Math.imul(random ^ (character.codePointAt(0) ?? 0), 16777619);
-  for (let i = 0; i < PLACES; i++) {
-    random ^= random << 13;
-    random ^= random >>> 17;
-    random ^= random << 5;
-    const place = (random >>> 0) % DIMENSIONS;
-    vector[place] = (vector[place] ?? 0) + (random & 0x10000 ? weight : -weight);
+/** For each phrase the words that explain it, apart from its own. */
+function wordsAroundPhrases(meanings: ReadonlyMap<string, Meaning>): Map<string, string[]> {
+  const found = new Map<string, string[]>();
+  for (const { terms, near, explanation } of meanings.values()) {
+    const around = () => [...explanation, ...near.flatMap((id) => meanings.get(id)?.terms ?? []).flatMap(wordsOfTerm)];
+    for (const term of terms) {
+      const own = wordsOfTerm(term);
+      // The first meaning is the most common one.
+      if (own.length > 1 && !found.has(term)) {
+        found.set(
+          term,
+          around().filter((word) => !own.includes(word)),
+        );
+      }
+    }
   }
+  return found;
+}
+
+function makeUnit(vector: Float32Array): void {
+  let squares = 0;
+  for (const value of vector) squares += value * value;
+  const factor = 1 / (Math.sqrt(squares) || 1);
+  for (let k = 0; k < vector.length; k++) (vector[k] as number) *= factor;
 }

@@ -5,9 +5,10 @@ import { readVideoTechnicalMetadata } from '../features/metadata/box-reader.ts';
 import { createEmbeddedMetadata } from '../features/metadata/embedded.ts';
 import { readTechnicalMetadata } from '../features/metadata/technical.ts';
 import { createPreviewService } from '../features/previews/preview-service.ts';
+import { createSvgDrawing } from '../features/previews/svg-drawing.ts';
 import type { Preferences } from '../features/settings/preferences.ts';
 import { createPlaces } from '../integrations/geodata/places.ts';
-import { exiftool } from '../integrations/media-tools/exiftool.ts';
+import { exiftool, exiftoolReader } from '../integrations/media-tools/exiftool.ts';
 import { locateFfmpeg } from '../integrations/media-tools/ffmpeg.ts';
 import type { PageMessages } from '../ipc/page-messages.ts';
 import type { GetDatabase } from '../persistence/operations.ts';
@@ -27,6 +28,7 @@ interface Dependencies {
 export function createMediaServices(dependencies: Dependencies) {
   const { desktop, userData, preferences, isShuttingDown, ...shared } = dependencies;
   const appRoot = desktop.app.appRoot();
+  const svg = createSvgDrawing(appRoot);
   const findFfmpeg = () => locateFfmpeg({ appRoot });
   const embedded = createEmbeddedMetadata({
     ...desktop,
@@ -47,11 +49,13 @@ export function createMediaServices(dependencies: Dependencies) {
     preserveMovedPreviews: (moves) => previews.preserveMovedPreviews(moves),
     locateFfmpeg: findFfmpeg,
     isAudioSilent,
+    fingerprintSvg: svg.fingerprint,
   });
   const previews = createPreviewService({
     userData,
     appRoot,
-    exiftool,
+    exiftool: exiftoolReader,
+    svg,
     messages: shared.messages,
     locateFfmpeg: findFfmpeg,
     isShuttingDown,
@@ -60,7 +64,9 @@ export function createMediaServices(dependencies: Dependencies) {
     handlers: { ...assets.handlers, previews: previews.handlers },
     assets,
     previews,
+    embedded,
+    readTechnicalMetadata,
     locateFfmpeg: findFfmpeg,
-    closeExifTool: exiftool.close,
+    closeExifTool: () => Promise.all([exiftool.close(), exiftoolReader.close()]),
   };
 }

@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
+import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DesktopApp } from '../../desktop/types.ts';
 
@@ -62,6 +62,8 @@ function adopt(legacy: string, target: string, appData: string): void {
 
 function prepareFolder(folder: string): void {
   mkdirSync(folder, { recursive: true });
+  // The library tells the titles, places and sales of years; other users of the machine have no business there.
+  chmodSync(folder, 0o700);
   renameStoredFiles(folder);
 }
 

@@ -11,6 +11,10 @@ test.each([
   ['sk-abcdefghijklmnop1234', '[redacted]'],
 ])('%s', (text, expected) => expect(redactText(text)).toBe(expected));
 
+test('a file name cannot steer the terminal', () => {
+  expect(redactText('\x1b[2Jsea\x07\rgone\x9b1m.jpg\tkept\r\n')).toBe('�[2Jsea��gone�1m.jpg\tkept\r\n');
+});
+
 test('fields with secret names lose their value at any depth, cycles end', () => {
   const value: Record<string, unknown> = { user: 'x', login: { Password: 'p', apiKeys: ['a'] } };
   value.self = value;

@@ -14,11 +14,16 @@ const textRules: [RegExp, string][] = [
 /** The user's name may be an e-mail address, as many agencies' accounts have it. */
 const addressCredentials = /([a-z][a-z0-9+.-]{0,40}:\/\/)[^/\s:]+:[^@\s/]+@/gi;
 
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it removes.
+const CONTROL_SIGNS = /[\0-\x08\v\f\x0e-\x1f\x7f-\x9f]|\r(?!\n|$)/g;
+
 /** The text without credentials; file names and paths stay. */
 export function redactText(text: unknown): string {
   let redacted = String(text);
   for (const [rule, replacement] of textRules) redacted = redacted.replace(rule, replacement);
   // On long text without a blank this rule is slow, so it runs only where an address is.
+  // File names can hold signs that change what a terminal shows, or type into it.
+  redacted = redacted.replace(CONTROL_SIGNS, '\u{fffd}');
   return redacted.includes('://') ? redacted.replace(addressCredentials, `$1${REDACTED}:${REDACTED}@`) : redacted;
 }
 

@@ -135,6 +135,24 @@ test('Nothing is downloaded for a manifest that is missing, nonsense or signed b
   expect(fileRequests()).toEqual([]);
 });
 
+test.each([
+  ['2026-05-10', []],
+  ['2026-04-30', ['dictionaries/file']],
+])('A manifest of 2026-05-09 takes no newer dictionary away: %s is installed', async (installed, asked) => {
+  const { publicKey, envelope } = createPublisher();
+  const files = [{ path: 'model.onnx', sha256: 'a'.repeat(64), size: 1 }];
+  const slots = { model: { version: '2026-05-09', files } };
+  const routes: string[] = [];
+  const answer = async (route: string) => {
+    if (route === 'dictionaries/manifest')
+      return new Response(envelope({ schema: 1, product: 'ferlane-dictionaries', slots }));
+    routes.push(route);
+    return new Response('', { status: 403 });
+  };
+  await sync({ publicKey, request: answer, store: { ...store, installedVersion: () => installed } });
+  expect(routes).toEqual(asked);
+});
+
 test('The disk needs room for everything announced and a margin', async () => {
   const total = content('model').length + content('keyword-embeddings').length;
   const margin = 256 * 1024 ** 2;

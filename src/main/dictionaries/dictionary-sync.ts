@@ -2,6 +2,7 @@ import { mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorText } from '../../shared/values.ts';
 import { freeBytes } from '../platform/free-space.ts';
+import { readLimited } from '../platform/read-limited.ts';
 import { failureCode, UpdateError } from '../updates/update-error.ts';
 import { type DictionarySlot, KNOWN_SLOTS, verifyDictionaryManifest } from './dictionary-manifest.ts';
 import type { DictionaryStore } from './dictionary-store.ts';
@@ -9,6 +10,7 @@ import { type DictionaryDownload, type DictionaryRequest, downloadFile, refusalO
 
 /** Kept free beside the downloads. */
 const DISK_MARGIN = 256 * 1024 ** 2;
+const MAX_MANIFEST_BYTES = 1024 ** 2;
 
 export interface DictionaryProgress {
   slot: string;
@@ -52,6 +54,7 @@ export function createDictionarySync(dependencies: Dependencies): DictionarySync
     const { slots } = verifyDictionaryManifest(await fetchEnvelope(request), publicKey);
     const planned = Object.entries(slots)
       .filter(([slot, { version }]) => KNOWN_SLOTS.has(slot) && !store.isCurrent(slot, version))
+      .filter(([slot, { version }]) => !isOlder(version, store.installedVersion(slot)))
       .map(([slot, entry]) => ({ slot, ...entry }));
     if (planned.length) {
       await mkdir(store.directory, { recursive: true });
@@ -112,6 +115,12 @@ export function createDictionarySync(dependencies: Dependencies): DictionarySync
   };
 }
 
+/** Whoever answers for the server could also send an old manifest, which is signed as well. */
+function isOlder(version: string, installed: string | null): boolean {
+  const areOrdered = [version, installed].every((text) => /^v?\d{1,8}(?:[.-]\d{1,8})*$/.test(text ?? ''));
+  return areOrdered && version.localeCompare(installed ?? '', 'en', { numeric: true }) < 0;
+}
+
 async function fetchEnvelope(request: DictionaryRequest): Promise<string> {
   const unreachable = (error: unknown): never => {
     throw new UpdateError('network', `The dictionary server could not be reached: ${errorText(error)}`);
@@ -121,7 +130,10 @@ async function fetchEnvelope(request: DictionaryRequest): Promise<string> {
   if (response.status === 404) throw new UpdateError('not-found', 'No dictionaries have been published yet.');
   const refusal = refusalOf(response, response.ok ? [response.status] : []);
   if (refusal) throw refusal;
-  const text = await response.text().catch(unreachable);
+  const tooLarge = () => new UpdateError('invalid-manifest', 'The dictionary manifest is too large.');
+  const text = await readLimited(response, MAX_MANIFEST_BYTES, tooLarge).catch((error) =>
+    error instanceof UpdateError ? Promise.reject(error) : unreachable(error),
+  );
   try {
     JSON.parse(text);
   } catch {

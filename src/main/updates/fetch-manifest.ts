@@ -1,4 +1,5 @@
 import { errorText } from '../../shared/values.ts';
+import { readLimited } from '../platform/read-limited.ts';
 import { verifySignedManifest } from './signed-manifest.ts';
 import { UpdateError } from './update-error.ts';
 import { type AddressOptions, isAllowedUrl, type UpdateManifest, validateManifest } from './update-manifest.ts';
@@ -25,7 +26,8 @@ export async function fetchSignedManifest(request: ManifestRequest): Promise<Upd
     if (!isAllowedUrl(response.url, options))
       throw new UpdateError('insecure-url', 'The update URL redirected to a non-HTTPS address.');
     if (!response.ok) throw new UpdateError('network', `The update server answered with status ${response.status}.`);
-    return readLimited(response);
+    const tooLarge = () => new UpdateError('invalid-manifest', 'The update manifest is too large.');
+    return readLimited(response, MAX_MANIFEST_BYTES, tooLarge);
   });
   return validateManifest(verifySignedManifest(text, publicKey), options);
 }
@@ -37,16 +39,4 @@ async function reached<T>(exchange: () => Promise<T>): Promise<T> {
     if (error instanceof UpdateError) throw error;
     throw new UpdateError('network', `The update server could not be reached: ${errorText(error)}`);
   }
-}
-
-async function readLimited(response: Response): Promise<string> {
-  const chunks: Uint8Array[] = [];
-  let length = 0;
-  // Leaving the loop early also ends the transfer.
-  for await (const chunk of response.body ?? []) {
-    length += chunk.length;
-    if (length > MAX_MANIFEST_BYTES) throw new UpdateError('invalid-manifest', 'The update manifest is too large.');
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks).toString('utf8');
 }

@@ -1,10 +1,11 @@
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
 import type { AgencyInclusion } from '../../shared/records/agency.ts';
-import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
+import type { AgencyPanel } from '../features/agencies/panel/agency-panel.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { MetadataController } from '../features/metadata/types.ts';
+import type { UndoableChanges } from '../features/records/undoable-changes.ts';
 import type { AppPages } from '../features/settings/app-pages.ts';
 import type { WorkspaceState } from '../state/workspace-state.ts';
 
@@ -83,6 +84,8 @@ export interface WorkspaceBindings
       DeliveryRules,
       'getDeliveryState' | 'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues'
     >,
+    Pick<AgencyPanel, 'assetCanUploadToAgency' | 'getSelectedUploadTargets'>,
+    UndoableChanges,
     Toasts {
   $: Query;
   grid: HTMLElement;
@@ -105,9 +108,6 @@ export interface WorkspaceBindings
   languageSelect: HTMLSelectElement;
   filterMenu: HTMLElement | null;
   filterButton: HTMLButtonElement | null;
-  /** Answered as "no" and "none" until the agency panel is built. */
-  assetCanUploadToAgency(asset: AssetRecord, agency: string): boolean;
-  getSelectedUploadTargets(asset: AssetRecord): string[];
 }
 
 export interface Toasts {

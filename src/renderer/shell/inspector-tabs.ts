@@ -1,8 +1,10 @@
 /** Shows the panel that belongs to the pressed tab: the tab "delivery" has the panel `delivery-panel`. */
-export function connectInspectorTabs(inspector: HTMLElement): void {
+export function connectInspectorTabs(inspector: HTMLElement, onShown: () => void): void {
   inspector.querySelector('.workspace-tabs')?.addEventListener('click', ({ target }) => {
     const tab = target instanceof Element ? target.closest<HTMLElement>('[data-tab]') : null;
-    if (tab) showTab(inspector, tab);
+    if (!tab) return;
+    showTab(inspector, tab);
+    onShown();
   });
   const shown = inspector.querySelector<HTMLElement>('[data-tab].active');
   if (shown) showTab(inspector, shown);

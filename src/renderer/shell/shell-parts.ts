@@ -1,5 +1,6 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
+import type { AgencyPanel } from '../features/agencies/panel/agency-panel.ts';
 import type { FolderLibrary, MoveConfirmation } from '../features/folders/types.ts';
 import type { ThumbnailRequest } from '../features/gallery/pictures/thumbnail-loader.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
@@ -15,7 +16,8 @@ export interface ShellParts
     GalleryController,
     MetadataController,
     MoveConfirmation,
-    SelectionController {
+    SelectionController,
+    AgencyPanel {
   assetWorkspace: HTMLElement;
   thumbnailQueue: ThumbnailRequest[];
   folderLoading: HTMLElement;

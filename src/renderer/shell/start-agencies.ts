@@ -1,6 +1,7 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import { restoreAgencyInclusion, restoreAgencyNames } from '../features/agencies/agency-list.ts';
 import { createDeliveryRules } from '../features/agencies/delivery-rules.ts';
+import { createAgencyPanel } from '../features/agencies/panel/agency-panel.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { renderAgencyRibbon } from './agency-ribbon.ts';
 
@@ -15,6 +16,7 @@ export function startAgencies(context: WorkspaceContext) {
   workspace.filterAgencies = new Set(agencyNames);
   return {
     ...rules,
+    ...createAgencyPanel(context, rules, agencyNames),
     agencyNames,
     get agencyInclusion() {
       return delivery.agencyInclusion;
@@ -23,8 +25,5 @@ export function startAgencies(context: WorkspaceContext) {
       delivery.agencyInclusion = inclusion;
     },
     renderAgencyRibbon: (asset: AssetRecord) => renderAgencyRibbon(asset, { ...rules, agencyNames }),
-    // Nothing can be chosen for upload until there is an agency panel.
-    assetCanUploadToAgency: () => false,
-    getSelectedUploadTargets: () => [],
   };
 }

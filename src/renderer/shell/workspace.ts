@@ -4,9 +4,12 @@ import { createToReviseQueue } from '../features/folders/to-revise-queue.ts';
 import { createRowRegrouper } from '../features/gallery/cards/row-regrouper.ts';
 import { createGalleryController } from '../features/gallery/gallery-controller.ts';
 import { createViewControls } from '../features/gallery/view-controls.ts';
+import { createFolderCheck } from '../features/insights/folder-check.ts';
+import { offerInsightsImport } from '../features/insights/insights-import.ts';
 import { createInspectorSync } from '../features/inspector/second-window/inspector-sync.ts';
 import { createMetadataController } from '../features/metadata/metadata-controller.ts';
 import { createScanEvents } from '../features/records/scan-events.ts';
+import { createUndoableChanges } from '../features/records/undoable-changes.ts';
 import { createAssetInput } from '../features/selection/asset-input.ts';
 import { createSelectionController } from '../features/selection/selection-controller.ts';
 import { createLayoutPreferences } from '../features/settings/layout-preferences.ts';
@@ -35,13 +38,16 @@ export function initialize(context: WorkspaceContext): void {
   const page = add(findPageElements());
   const toasts = add(createToasts());
   context.extensions.ferlaneNotify = toasts.showMoveToast;
-  add({ escapeHtml, readableSize, thumbnailQueue: [], checkFolderStatuses: () => {} });
-  add(startWindowMode(context));
+  add({ escapeHtml, readableSize, thumbnailQueue: [] });
+  const { inspectorPopout } = add(startWindowMode(context));
+  add({ checkFolderStatuses: createFolderCheck(context, { ...toasts, inspectorPopout }) });
+  offerInsightsImport(context);
   add(startAgencies(context));
 
   add(createGalleryController(context, live));
   add(createSelectionController(context, live));
   add(createMetadataController(context, live));
+  add(createUndoableChanges(context));
   add(createFoldersController(context, live));
   defineActions(context, live);
 
@@ -51,7 +57,7 @@ export function initialize(context: WorkspaceContext): void {
   watchGalleryWidth(live, createRowRegrouper({ grid: page.grid, regroup: () => actions.renderGrid() }));
   watchInspectorEdits(context, page.metadataPanel, live);
   connectInspectorNavigation(context, live);
-  connectInspectorTabs(page.inspector);
+  connectInspectorTabs(page.inspector, () => actions.renderAgencies());
   createAssetInput(context, live);
   add(createInspectorSync(context, live));
   createToReviseQueue(context, live);

@@ -52,6 +52,8 @@ export interface FolderScanResult {
   directory: string;
   folders: FolderNode[];
   assets: AssetRecord[];
+  /** Media files whose names are not in the system's character set: no program that reads names as text finds them. */
+  unreadableNames?: number;
   cancelled?: true;
 }
 

@@ -1,8 +1,12 @@
 import { isRecord } from '../../../shared/values.ts';
+import { readLimited } from '../../platform/read-limited.ts';
 import { AccountError, isTransient, refusal } from './account-error.ts';
 
 const ROUTES = '/wp-json/ferlane/v1/desktop/';
 const TIMEOUT_MS = 30_000;
+/** Answers are a few kilobytes. */
+const MAX_ANSWER_BYTES = 16 * 1024 * 1024;
+const tooLarge = () => new Error('The answer is too large.');
 /** Pictures take their time: ten requests at once still get through a line of 2 Mbit/s. */
 const SLOWEST_BYTES_PER_MS = 25;
 /** The server was never reached. */
@@ -47,7 +51,7 @@ export function createAccountClient({ origin, fetchImpl }: Dependencies): Accoun
           redirect: 'error',
           signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
         });
-        return { status: response.status, text: await response.text() };
+        return { status: response.status, text: await readLimited(response, MAX_ANSWER_BYTES, tooLarge) };
       });
       const answer = readJson(route, status, text);
       if (status >= 200 && status <= 299) return answer;

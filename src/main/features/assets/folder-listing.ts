@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { FolderNode } from '../../../shared/records/folder.ts';
 import { EPS_PREVIEW_EXTENSIONS, MEDIA_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
+import { exists } from '../../platform/exists.ts';
 import { extensionOf, stemOf } from '../../platform/file-names.ts';
 
 export type ListFolder = (folder: string) => Promise<Dirent[]>;
@@ -39,6 +40,17 @@ export async function countMedia(folder: string): Promise<number> {
   } catch {
     return 0;
   }
+}
+
+/** What stands in a name for bytes that are no text. */
+const NO_TEXT = '\ufffd';
+
+/** The media files whose names the system does not give as they are; nothing can open them by these names. */
+export async function countUnreadableNames(folder: string): Promise<number> {
+  const entries = await listFolder(folder).catch(() => []);
+  const suspects = visibleMediaEntries(entries).filter(({ name }) => name.includes(NO_TEXT));
+  const found = await Promise.all(suspects.map(({ name }) => exists(join(folder, name))));
+  return found.filter((isThere) => !isThere).length;
 }
 
 /** The subfolders and their subfolders. */

@@ -11,7 +11,7 @@ import type { GetDatabase, Library } from '../../persistence/operations.ts';
 interface Dependencies {
   getDatabase: GetDatabase;
   readReports(assets: InsightsLocalAsset[]): Promise<StatusReports>;
-  /** Tells all windows a file's statuses. */
+  /** Every window shows the file's statuses as they are now. */
   tellStatuses(path: string): void;
 }
 
@@ -47,21 +47,22 @@ export function createFolderChecks({ getDatabase, readReports, tellStatuses }: D
       reports.push(...answer.reports);
     }
     const statusChanges = await store(reports);
-    const changed = new Set(statusChanges.map(({ path }) => path));
-    for (const path of changed) tellStatuses(path);
-    return { ok: true, checked: assets.length, changed: changed.size, ...(assets.length > 0 && { statusChanges }) };
+    const changed = new Set(statusChanges.map(({ path }) => path)).size;
+    return { ok: true, checked: assets.length, changed, ...(assets.length > 0 && { statusChanges }) };
   }
 
   async function store(reports: readonly StatusReport[]): Promise<InsightsStatusChange[]> {
     const changes: InsightsStatusChange[] = [];
     for (const some of portions(reports, STORED)) {
       const database = library();
+      const known = changes.length;
       database.inOneCommit(() => {
         for (const { path, agency, status: reported, onlineAt, uploadedAt } of some) {
           const status = database.syncAgencyStatusFromInsights(path, agency, reported, onlineAt, uploadedAt);
           if (status) changes.push({ path, agency, status, ...(reported === 'Gone' && { gone: true }) });
         }
       });
+      for (const path of new Set(changes.slice(known).map((change) => change.path))) tellStatuses(path);
       await othersTurn();
     }
     return changes;

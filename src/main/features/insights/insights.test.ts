@@ -16,20 +16,20 @@ const SUBMISSIONS =
   'CREATE TABLE agency_submissions (agency_id, source_id, file_name, media_type, status, submitted_at)';
 
 let appData: string;
-let test_: TestLibrary;
+let opened: TestLibrary;
+let told: string[];
 let handlers: ReturnType<typeof createInsightsHandlers>;
 const caller = {} as Caller;
 const standard = () => join(appData, 'Ferlane Insights', 'data', 'microstock.sqlite');
 
-const told: string[] = [];
 beforeEach(() => {
-  told.splice(0);
   appData = mkdtempSync(join(tmpdir(), 'ferlane-insights-'));
-  test_ = openTestLibrary();
+  opened = openTestLibrary();
+  told = [];
   handlers = createInsightsHandlers({
     appData: () => appData,
-    getDatabase: () => test_.library,
-    tellStatuses: (path) => void told.push(path),
+    getDatabase: () => opened.library,
+    tellStatuses: (path) => told.push(path),
     reader: {
       test: async (...args) => testInsightsDatabase(...args),
       match: async (...args) => readInsightsMatches(...args),
@@ -40,7 +40,7 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.useRealTimers();
-  test_.close();
+  opened.close();
   rmSync(appData, { recursive: true });
 });
 
@@ -68,7 +68,7 @@ test('the database is looked for at its places; one that cannot be read does not
   mkdirSync(dirname(standard()), { recursive: true });
   writeFileSync(standard(), 'This is no database. '.repeat(100));
   companionDatabase(own, ASSETS, online('BOAT.jpg'));
-  test_.library.savePreference('morvessa.databasePath', ` ${own} `);
+  opened.library.savePreference('morvessa.databasePath', ` ${own} `);
 
   expect(await handlers.findInsightsDatabase(caller)).toBe(standard());
   expect(await handlers.testInsightsDatabase(caller, standard())).toMatchObject({ ok: false });
@@ -95,9 +95,9 @@ test('tables that lack what is needed are refused with its name', async () => {
 test('a folder’s files take the statuses reported, once in six hours', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 1_800_000_000_000 });
   for (const name of ['harbour.jpg', 'gone.jpg', 'other.jpg']) {
-    test_.library.saveAssetState(sampleAsset({ path: `/photos/${name}`, name, metadata: completeMetadata }));
+    opened.library.saveAssetState(sampleAsset({ path: `/photos/${name}`, name, metadata: completeMetadata }));
   }
-  test_.setStatus('/photos/gone.jpg', 'Shutterstock', 'Rejected');
+  opened.setStatus('/photos/gone.jpg', 'Shutterstock', 'Rejected');
   const paths = ['/photos/harbour.jpg', '/photos/gone.jpg', '/photos/unknown.jpg'];
   const check = () => handlers.reconcileInsightsFolder(caller, '/photos', paths);
   expect(await check()).toMatchObject({ ok: false, checked: 2, changed: 0 });
@@ -123,9 +123,9 @@ test('a folder’s files take the statuses reported, once in six hours', async (
       { path: '/photos/harbour.jpg', agency: 'Shutterstock', status: 'In review' },
     ],
   });
-  expect(second).toEqual({ ok: true, checked: 0, changed: 0, skipped: true });
   expect(told).toEqual(['/photos/gone.jpg', '/photos/harbour.jpg']);
-  expect(test_.statusOf('/photos/other.jpg', 'Adobe Stock')).not.toBe('Online');
+  expect(second).toEqual({ ok: true, checked: 0, changed: 0, skipped: true });
+  expect(opened.statusOf('/photos/other.jpg', 'Adobe Stock')).not.toBe('Online');
   vi.setSystemTime(Date.now() + 5.9 * 3_600_000);
   expect((await check()).skipped).toBe(true);
   vi.setSystemTime(Date.now() + 0.2 * 3_600_000);

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { filmInput } from '../../integrations/media-tools/ffmpeg.ts';
 
 export type AudioTrackState = 'sound' | 'silent' | 'missing' | 'unknown';
 
@@ -32,7 +33,7 @@ export async function isAudioSilent(
 function checkAudioTrack(path: string, ffmpeg: string, track: number, signal?: AbortSignal): Promise<AudioTrackState> {
   const output = ['-map', `0:a:${track}`, '-c:a', 'pcm_f32le', '-f', 'f32le', 'pipe:1'];
   return new Promise((resolve) => {
-    const child = spawn(ffmpeg, ['-nostdin', '-v', 'error', '-i', path, ...output], {
+    const child = spawn(ffmpeg, ['-nostdin', '-v', 'error', ...filmInput(path), ...output], {
       stdio: ['ignore', 'pipe', 'pipe'],
       windowsHide: true,
       ...(signal && { signal }),

@@ -9,19 +9,27 @@ export interface Box {
 
 export interface BoxFile {
   size: number;
-  /** The bytes of a range; fewer when the file ends before it does. */
+  /** The bytes of a range; fewer when the file ends before it does, none once too many were read. */
   read(start: number, length: number): Promise<Buffer>;
 }
 
 const MAX_BOXES = 4096;
 const MAX_PAYLOAD_BYTES = 256 * 1024;
+/** What the boxes of one file may cost to read, each at least a page of the disk: thousands of ordinary ones. */
+const MAX_READ_BYTES = 128 * 1024 * 1024;
+const PAGE_BYTES = 4096;
 
 /** Opens the file for `use`, and closes it in every case. */
 export async function withBoxFile<Result>(path: string, use: (file: BoxFile) => Promise<Result>): Promise<Result> {
   const handle = await open(path, 'r');
   try {
     const { size } = await handle.stat();
-    return await use({ size, read: (start, length) => readRange(handle, start, length) });
+    let left = MAX_READ_BYTES;
+    const read = (start: number, length: number) => {
+      left -= Math.max(length, PAGE_BYTES);
+      return left < 0 ? Promise.resolve(Buffer.alloc(0)) : readRange(handle, start, length);
+    };
+    return await use({ size, read });
   } finally {
     await handle.close();
   }

@@ -83,12 +83,17 @@ function tagValue(tags: TagRecord, key: string): unknown {
   return tags[Object.keys(tags).find((tag) => tag.startsWith(key.slice(0, -1))) ?? ''];
 }
 
+/** Far above what any agency takes. Longer ones are damaged, and would hold up every page that shows them. */
+const LONGEST_TEXT = 50_000;
+const LONGEST_LIST = 5_000;
+
 /** A value or a list of values as trimmed texts, without the empty ones. */
 export function texts(value: unknown): string[] {
   return [value]
     .flat()
+    .slice(0, LONGEST_LIST)
     .filter((entry) => entry !== null && entry !== undefined)
-    .map((entry) => String(entry).trim())
+    .map((entry) => String(entry).slice(0, LONGEST_TEXT).trim())
     .filter(Boolean);
 }
 

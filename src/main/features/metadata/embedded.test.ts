@@ -174,10 +174,7 @@ test('broken files leave a warning each and do not keep the others from being re
     ['good.jpg', 'Café'],
     ['text.png', ''],
   ]);
-  expect(warnings.mock.calls.map(([start]) => start).sort()).toEqual([
-    'ExifTool metadata batch failed; using bundled reader:',
-    'Unable to read embedded metadata for empty.jpg:',
-  ]);
+  expect(warnings.mock.calls.map(([start]) => start)).toEqual(['Unable to read embedded metadata for empty.jpg:']);
   await expect(write(empty, { title })).rejects.toThrow();
   expect(readFileSync(empty)).toHaveLength(0);
 });

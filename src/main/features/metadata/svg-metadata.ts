@@ -43,18 +43,18 @@ export function updateSvgXml(text: string, metadata: AssetMetadata): string {
   const before = rest.slice(0, root.end);
   const after = rest.slice(root.end);
   if (!root.selfClosing) return `${before}${element}${after}`;
-  return `${before.replace(/\s*\/\s*>$/, '>')}${element}</${root.name}>${after}`;
+  return `${before.slice(0, before.lastIndexOf('/')).trimEnd()}>${element}</${root.name}>${after}`;
 }
 
 /** Removes the elements that this program wrote, under its former name too. */
 function withoutOwnElements(text: string): string {
-  const startTag = /<metadata(?=[\s/>])[^>]*>/gi;
+  const startTag = /<metadata(?=[\s/>])[^<>]*>/gi;
   const kept: string[] = [];
   let position = 0;
   for (let match = startTag.exec(text); match; match = startTag.exec(text)) {
     if (!/\sid=(["'])(?:ferlane|pellwick)-metadata\1/i.test(match[0])) continue;
     const end = elementEnd(text, match[0], startTag.lastIndex);
-    if (end === null) continue;
+    if (end === null) break;
     kept.push(text.slice(position, match.index));
     position = end;
     startTag.lastIndex = end;

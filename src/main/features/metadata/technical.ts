@@ -1,6 +1,6 @@
 import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
-import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import { exiftoolReader } from '../../integrations/media-tools/exiftool.ts';
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { imageDimensions } from '../previews/image-dimensions.ts';
@@ -32,7 +32,7 @@ async function readPhotoTags(path: string): Promise<TagRecord> {
 }
 
 function readWithExifTool(path: string): Promise<TagRecord> {
-  return exiftool.readTags(path, [...TECHNICAL_TAGS, ...SIZE_TAGS], ['-n']).catch(() => ({}));
+  return exiftoolReader.readTags(path, [...TECHNICAL_TAGS, ...SIZE_TAGS], ['-n']).catch(() => ({}));
 }
 
 /** A size is one in plain numbers; an SVG can also have "100mm". */

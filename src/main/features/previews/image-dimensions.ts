@@ -1,9 +1,12 @@
 import sharp from 'sharp';
 import { IMAGE_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { extensionOf } from '../../platform/file-names.ts';
+import { MAX_PIXELS } from './pixel-limit.ts';
 import { epsDimensions, type ImageDimensions, illustratorDimensions } from './vector-size.ts';
 
 const LARGE_IMAGE_PIXELS = 24_000_000;
+/** Some formats are held whole while they are decoded: this many take a gigabyte. */
+const HUGE_IMAGE_PIXELS = 250_000_000;
 
 const colorSpaces: Record<string, string> = { srgb: 'sRGB', rgb: 'RGB', cmyk: 'CMYK', 'b-w': 'Grayscale' };
 
@@ -15,7 +18,7 @@ export async function imageDimensions(path: string): Promise<ImageDimensions> {
   const extension = extensionOf(path);
   if (extension === '.eps') return epsDimensions(path);
   if (extension === '.ai') return illustratorDimensions(path);
-  const image = sharp(path, { failOn: 'none', limitInputPixels: false });
+  const image = sharp(path, { failOn: 'none', limitInputPixels: MAX_PIXELS });
   const { format, width, height, orientation = 1, space = '' } = await image.metadata();
   if (!width || !height) return {};
   // A HEIC header already tells the size after rotation. Phones also give JPEGs this name.
@@ -25,15 +28,20 @@ export async function imageDimensions(path: string): Promise<ImageDimensions> {
   return colorSpace ? { ...size, colorSpace } : size;
 }
 
-/** Whether a file is an image, and whether decoding it is heavy. Never fails. */
-export async function imageWorkload(path: string): Promise<{ isImage: boolean; large: boolean }> {
+/** How much decoding a file takes: of heavy ones few are drawn at once, of a huge one no other beside it. */
+export type Workload = 'light' | 'heavy' | 'huge';
+
+/** Whether a file is an image, and what decoding it takes. Never fails. */
+export async function imageWorkload(path: string): Promise<{ isImage: boolean; workload: Workload }> {
   const extension = extensionOf(path);
-  if (!IMAGE_EXTENSIONS.has(extension)) return { isImage: false, large: false };
-  if (extension === '.heic') return { isImage: true, large: true };
+  if (!IMAGE_EXTENSIONS.has(extension)) return { isImage: false, workload: 'light' };
+  if (extension === '.heic' || extension === '.svg') return { isImage: true, workload: 'heavy' };
   try {
     const { width = 0, height = 0 } = await imageDimensions(path);
-    return { isImage: true, large: width * height >= LARGE_IMAGE_PIXELS };
+    const pixels = width * height;
+    const isLarge = pixels >= LARGE_IMAGE_PIXELS;
+    return { isImage: true, workload: pixels >= HUGE_IMAGE_PIXELS ? 'huge' : isLarge ? 'heavy' : 'light' };
   } catch {
-    return { isImage: true, large: true };
+    return { isImage: true, workload: 'heavy' };
   }
 }

@@ -2,10 +2,18 @@ import { readFile } from 'node:fs/promises';
 import sharp, { type Sharp } from 'sharp';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../platform/file-names.ts';
+import { MAX_PIXELS } from './pixel-limit.ts';
+import type { SvgDrawing } from './svg-drawing.ts';
 
 // Decoded pictures would pile up in memory; the thumbnail queue decides how much runs at once.
 sharp.cache(false);
 sharp.concurrency(2);
+
+/** Programs that decode what libvips does not decode here. */
+export interface ImageTools {
+  convertHeic: ConvertHeic;
+  svg: Pick<SvgDrawing, 'createPreview'>;
+}
 
 export type ConvertHeic = (path: string, quality: number) => Promise<Uint8Array>;
 
@@ -14,17 +22,25 @@ export async function createImagePreview(
   path: string,
   outputPath: string,
   maxPixels: number,
-  convertHeic: ConvertHeic,
+  { convertHeic, svg }: ImageTools,
 ): Promise<void> {
   const extension = extensionOf(path);
-  if (extension === '.svg') {
-    const thumbnail = await svgThumbnail(path);
-    if (thumbnail) return createImagePreviewFromBuffer(thumbnail, outputPath, maxPixels);
-  }
+  if (extension === '.svg') return svg.createPreview(path, outputPath, maxPixels);
   if (extension === '.heic') {
     if (process.platform === 'darwin') return sipsPreview(path, outputPath, maxPixels);
     return createImagePreviewFromBuffer(await convertHeic(path, 0.88), outputPath, maxPixels);
   }
+  await drawSharp(path, outputPath, maxPixels);
+}
+
+/** The same for a drawing; it can take any time. */
+export async function createSvgPreview(path: string, outputPath: string, maxPixels: number): Promise<void> {
+  const thumbnail = await svgThumbnail(path);
+  if (thumbnail) await createImagePreviewFromBuffer(thumbnail, outputPath, maxPixels);
+  else await drawSharp(path, outputPath, maxPixels);
+}
+
+async function drawSharp(path: string, outputPath: string, maxPixels: number): Promise<void> {
   await fitted(path, maxPixels).sharpen({ sigma: 0.5 }).jpeg({ quality: 88 }).toFile(outputPath);
 }
 
@@ -38,8 +54,7 @@ export async function createImagePreviewFromBuffer(
 }
 
 function fitted(source: string | Uint8Array, maxPixels: number): Sharp {
-  // Panoramas may have more pixels than libvips expects: it never holds them all.
-  return sharp(source, { failOn: 'none', pages: 1, limitInputPixels: false })
+  return sharp(source, { failOn: 'none', pages: 1, limitInputPixels: MAX_PIXELS })
     .rotate()
     .resize(maxPixels, maxPixels, { fit: 'inside', withoutEnlargement: true })
     .flatten({ background: '#ffffff' });
@@ -51,7 +66,7 @@ const drawingElement = /<(?:path|rect|circle|ellipse|line|polyline|polygon|text|
 async function svgThumbnail(path: string): Promise<Buffer | null> {
   const text = await readFile(path, 'utf8');
   if (drawingElement.test(text)) return null;
-  const [, encoded = ''] = /<xmpGImg:image[^>]*>([^<]*)</i.exec(text) ?? [];
+  const [, encoded = ''] = /<xmpGImg:image[^<>]*>([^<]*)</i.exec(text) ?? [];
   const bytes = Buffer.from(encoded.replace(/&#(?:x0*a|0*10);|\s/gi, ''), 'base64');
   return bytes.length > 0 ? bytes : null;
 }

@@ -1,14 +1,14 @@
 import { basename } from 'node:path';
 import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
+import { filmInput } from '../../integrations/media-tools/ffmpeg.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../platform/file-names.ts';
-import { type ConvertHeic, createImagePreview, createImagePreviewFromBuffer } from './image-preview.ts';
+import { createImagePreview, createImagePreviewFromBuffer, type ImageTools } from './image-preview.ts';
 import { renderVector, throughQuickLook, type VectorTools } from './vector-preview.ts';
 
-interface MediaPreviewTools {
+interface MediaPreviewTools extends ImageTools {
   exiftool: Pick<ExifToolProcess, 'readBinaryTag'>;
-  convertHeic: ConvertHeic;
   locateFfmpeg(): string;
 }
 
@@ -27,7 +27,7 @@ export type RenderMediaPreview = (request: MediaPreviewRequest) => Promise<void>
 /** Turns any media file into one JPEG with the right tool for its kind; fails when none could. */
 export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMediaPreview {
   const createPreview: VectorTools['createPreview'] = (path, outputPath, maxPixels) =>
-    createImagePreview(path, outputPath, maxPixels, tools.convertHeic);
+    createImagePreview(path, outputPath, maxPixels, tools);
   const vectorTools = { exiftool: tools.exiftool, createPreview };
 
   return async ({ path, outputPath, maxPixels, larger, epsBasedAi, isImage }) => {
@@ -50,7 +50,7 @@ export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMedi
 async function firstFrame(path: string, ffmpeg: string): Promise<Buffer> {
   // Several threads would decode a frame each. Films have the colours of HDTV, also where they do not say so.
   const decoding = ['-threads', '1', '-colorspace', 'bt709'];
-  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', ...decoding, '-i', path, '-map', '0:v:0'];
+  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', ...decoding, ...filmInput(path), '-map', '0:v:0'];
   const colors = ['-vf', 'scale=out_color_matrix=bt601:out_range=pc'];
   const output = [...colors, '-frames:v', '1', '-f', 'image2pipe', '-vcodec', 'mjpeg', '-q:v', '2', 'pipe:1'];
   const { stdout } = await runProgram(ffmpeg, [...input, ...output], {

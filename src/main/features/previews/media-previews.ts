@@ -79,10 +79,10 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
   const queueJob = async (key: string, picture: Picture) => {
     const { path, state, maxPixels, pipeline } = picture;
     const larger = await findLargerPreview(folder, path, state, maxPixels, pipeline);
-    const { isImage, large } = larger ? { isImage: true, large: false } : await imageWorkload(path);
+    const { isImage, workload } = larger ? ({ isImage: true, workload: 'light' } as const) : await imageWorkload(path);
     return queue.add({
       path: picture.listedAs,
-      large,
+      workload,
       isInteractive: () => consumers.interactive(key),
       run: async () => {
         // A job that has started always finishes: its picture serves later callers.

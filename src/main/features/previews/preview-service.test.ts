@@ -20,6 +20,7 @@ import { createMemoryDesktop } from '../../../desktop/memory.ts';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
 import { createPageMessages } from '../../ipc/page-messages.ts';
 import { createPreviewService } from './preview-service.ts';
+import { createSvgDrawing } from './svg-drawing.ts';
 
 // Inside the project, so that the worker finds its packages.
 mkdirSync('.cache', { recursive: true });
@@ -33,6 +34,7 @@ const service = createPreviewService({
   userData,
   appRoot: folder,
   exiftool,
+  svg: createSvgDrawing(folder),
   messages: createPageMessages(desktop.windows),
   locateFfmpeg: () => 'ffmpeg',
   isShuttingDown: () => state.quitting,
@@ -49,7 +51,7 @@ const sizeOf = async (url: string | null) => {
 
 beforeAll(() =>
   build({
-    entryPoints: ['src/main/features/previews/heic.worker.ts'],
+    entryPoints: ['heic', 'svg'].map((name) => `src/main/features/previews/${name}.worker.ts`),
     outdir: join(folder, 'src/main/features/previews'),
     bundle: true,
     platform: 'node',

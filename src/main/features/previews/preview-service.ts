@@ -15,6 +15,7 @@ import { createPlaybackCopies } from './playback-copies.ts';
 import { carryPreviewsOver, linkMovedPreviews } from './preview-cache.ts';
 import { createPreviewRequests } from './preview-requests.ts';
 import { createPrewarm } from './prewarm.ts';
+import type { SvgDrawing } from './svg-drawing.ts';
 import { createThumbnailQueue } from './thumbnail-queue.ts';
 import { createPreviewTimer } from './timing.ts';
 
@@ -23,6 +24,7 @@ interface PreviewServiceDependencies {
   appRoot: string;
   exiftool: Pick<ExifToolProcess, 'readBinaryTag'>;
   messages: PageMessages;
+  svg: SvgDrawing;
   locateFfmpeg(): string;
   isShuttingDown(): boolean;
 }
@@ -39,7 +41,7 @@ interface PreviewService extends Pick<MediaPreviews, 'getCachedMediaPreview'> {
 
 /** Every picture that the pages show in place of a media file, and the videos that they can play. */
 export function createPreviewService(dependencies: PreviewServiceDependencies): PreviewService {
-  const { userData, appRoot, exiftool, messages, locateFfmpeg, isShuttingDown } = dependencies;
+  const { userData, appRoot, exiftool, messages, svg, locateFfmpeg, isShuttingDown } = dependencies;
   const folder = join(userData, 'thumbnails');
   const askHeic = createWorkerClient<HeicQuestion, Uint8Array>(
     join(appRoot, 'src/main/features/previews/heic.worker.js'),
@@ -53,7 +55,7 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
     queue,
     timer,
     isShuttingDown,
-    render: createMediaPreviewRenderer({ exiftool, convertHeic, locateFfmpeg }),
+    render: createMediaPreviewRenderer({ exiftool, convertHeic, svg, locateFfmpeg }),
   });
   const playback = createPlaybackCopies({
     folder: join(userData, 'video-playback'),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Workload } from './image-dimensions.ts';
 import { createThumbnailQueue } from './thumbnail-queue.ts';
 
 function setUp() {
@@ -6,10 +7,10 @@ function setUp() {
   const ends = new Map<string, () => void>();
   const state = { quitting: false };
   const queue = createThumbnailQueue(() => state.quitting);
-  const add = (path: string, { large = false, interactive = true } = {}) =>
+  const add = (path: string, { workload = 'light' as Workload, interactive = true } = {}) =>
     queue.add({
       path,
-      large,
+      workload,
       isInteractive: () => interactive,
       run: () => {
         started.push(path);
@@ -27,7 +28,7 @@ const settle = () => new Promise((resolve) => setImmediate(resolve));
 
 test('two large jobs at once, the last place is for what the user looks at', async () => {
   const { add, end, started } = setUp();
-  for (const name of ['L1', 'L2', 'L3']) add(name, { large: true });
+  for (const name of ['L1', 'L2', 'L3']) add(name, { workload: 'heavy' });
   for (const name of ['b1', 'b2', 'b3']) add(name, { interactive: false });
   await settle();
   expect(started).toEqual(['L1', 'L2', 'b1', 'b2']);

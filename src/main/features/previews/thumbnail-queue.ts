@@ -1,10 +1,13 @@
+import type { Workload } from './image-dimensions.ts';
+
 const MAX_JOBS = 5;
-const MAX_LARGE_JOBS = 2;
+/** How much heavy work runs at a time, and how much of it a job is. */
+const MAX_LOAD = 2;
+const LOADS: Record<Workload, number> = { light: 0, heavy: 1, huge: MAX_LOAD };
 
 interface ThumbnailJob {
   path: string;
-  /** Heavy to decode: only two of these run at once. */
-  large: boolean;
+  workload: Workload;
   /** Asked when a job is picked: whether somebody is looking at an empty place. */
   isInteractive(): boolean;
   run(): Promise<string | null>;
@@ -28,7 +31,7 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
   let queued: QueuedJob[] = [];
   let order = new Map<string, number>();
   let active = 0;
-  let activeLarge = 0;
+  let load = 0;
 
   const pump = () => {
     if (isShuttingDown()) {
@@ -36,7 +39,7 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
       queued = [];
     }
     while (active < MAX_JOBS) {
-      const job = pick(queued, order, activeLarge < MAX_LARGE_JOBS);
+      const job = pick(queued, order, MAX_LOAD - load);
       if (!job || (active >= MAX_JOBS - 1 && !job.isInteractive())) return;
       queued.splice(queued.indexOf(job), 1);
       start(job);
@@ -45,13 +48,13 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
 
   const start = (job: QueuedJob) => {
     active++;
-    if (job.large) activeLarge++;
+    load += LOADS[job.workload];
     Promise.resolve()
       .then(job.run)
       .then(job.resolve, job.reject)
       .finally(() => {
         active--;
-        if (job.large) activeLarge--;
+        load -= LOADS[job.workload];
         pump();
       });
   };
@@ -73,10 +76,10 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
 }
 
 /** Interactive before background, then the page's order, then first come, first served. */
-function pick(queued: QueuedJob[], order: ReadonlyMap<string, number>, mayBeLarge: boolean): QueuedJob | null {
+function pick(queued: QueuedJob[], order: ReadonlyMap<string, number>, room: number): QueuedJob | null {
   let best: { job: QueuedJob; interactive: boolean; position: number } | null = null;
   for (const job of queued) {
-    if (job.large && !mayBeLarge) continue;
+    if (LOADS[job.workload] > room) continue;
     const interactive = job.isInteractive();
     const position = order.get(job.path) ?? Number.POSITIVE_INFINITY;
     const isBetter = !best || (interactive === best.interactive ? position < best.position : interactive);

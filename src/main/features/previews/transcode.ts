@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { basename } from 'node:path';
 import { createLineCollector } from '../../diagnostics/rotating-log.ts';
-import { locateFfprobe } from '../../integrations/media-tools/ffmpeg.ts';
+import { filmInput, locateFfprobe } from '../../integrations/media-tools/ffmpeg.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { spawnBound } from '../../integrations/media-tools/spawn-bound.ts';
 
@@ -80,7 +80,7 @@ function percentOf(elapsed: number | null, duration: number): number | null {
 function conversionArguments(path: string, outputPath: string): string[] {
   const size = "scale=w='min(1920,iw)':h='min(1920,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2";
   return [
-    ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', path],
+    ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...filmInput(path)],
     // Only usable sound (u): phones add a spatial track of a codec that FFmpeg does not know.
     ...['-map', '0:v:0', '-map', '0:a:u?', '-sn', '-dn', '-vf', size],
     ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23', '-pix_fmt', 'yuv420p'],
@@ -99,7 +99,7 @@ export async function readDuration(path: string, ffmpeg: string): Promise<number
     'format=duration',
     '-of',
     'default=noprint_wrappers=1:nokey=1',
-    path,
+    ...filmInput(path),
   ];
   try {
     const { stdout } = await runProgram(ffprobe, question, { timeoutMs: 15_000 });

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
-import { ghostscriptExecutable } from '../../integrations/media-tools/ghostscript.ts';
+import { drawPostScript, ghostscriptExecutable } from '../../integrations/media-tools/ghostscript.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { imageDimensions } from './image-dimensions.ts';
 import { createImagePreviewFromBuffer } from './image-preview.ts';
@@ -62,10 +62,7 @@ async function renderEpsWithGhostscript(path: string, outputPath: string, maxPix
   if (!width || !height) return false;
   const resolution = Math.min(600, Math.max(1, (maxPixels * 72) / Math.max(width, height)));
   const drawing = ['-dEPSCrop', '-sDEVICE=pngalpha', '-dTextAlphaBits=4', '-dGraphicsAlphaBits=4', `-r${resolution}`];
-  await runProgram(program, ['-dSAFER', '-dBATCH', '-dNOPAUSE', ...drawing, `-sOutputFile=${outputPath}`, path], {
-    timeoutMs: 30_000,
-    maxOutputBytes: 8 * 1024 * 1024,
-  });
+  await drawPostScript(program, path, outputPath, drawing);
   return true;
 }
 

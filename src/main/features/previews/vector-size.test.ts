@@ -29,9 +29,9 @@ test('photos are measured upright, and heavy ones are told', async () => {
   copyFileSync(photo, join(folder, 'really a jpeg.heic'));
   for (const name of ['turned.jpg', 'really a jpeg.heic'])
     expect(await imageDimensions(join(folder, name))).toEqual({ width: 300, height: 400, colorSpace: 'sRGB' });
-  expect(await imageWorkload(photo)).toEqual({ isImage: true, large: false });
+  expect(await imageWorkload(photo)).toEqual({ isImage: true, workload: 'light' });
   const broken = join(folder, 'broken.png');
   writeFileSync(broken, 'no picture');
-  expect(await imageWorkload(broken)).toEqual({ isImage: true, large: true });
-  expect(await imageWorkload(join(folder, 'a.eps'))).toEqual({ isImage: false, large: false });
+  expect(await imageWorkload(broken)).toEqual({ isImage: true, workload: 'heavy' });
+  expect(await imageWorkload(join(folder, 'a.eps'))).toEqual({ isImage: false, workload: 'light' });
 });

@@ -21,7 +21,7 @@ interface Dependencies {
   readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
 }
 
-interface AgencyCopies {
+export interface AgencyCopies {
   /** Title and description exchanged, as Shutterstock reads them; null for files without tags. */
   createShutterstockMetadataUploadCopy(path: string, metadata: AssetMetadata): Promise<UploadCopy | null>;
   /** A ZIP of the vector and its picture. */

@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from '
 import { basename, join, resolve } from 'node:path';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorCode, errorText } from '../../../shared/values.ts';
+import { filmInput } from '../../integrations/media-tools/ffmpeg.ts';
 import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
 import type { Library } from '../../persistence/operations.ts';
 import { extensionOf } from '../../platform/file-names.ts';
@@ -20,7 +21,7 @@ interface Dependencies {
   locateFfmpeg(): string;
 }
 
-interface SilentCopies {
+export interface SilentCopies {
   /** A copy of the video without sound, its picture untouched; null for other files. */
   createSilentVideoUploadCopy(path: string, sourceFingerprint: string): Promise<UploadCopy | null>;
   /** Deletes the cached copies that no open upload needs. Never fails. */
@@ -132,7 +133,7 @@ async function copyWithoutSound(
 ): Promise<UploadCopy> {
   const path = join(directory, basename(source));
   const streams = ['-map', '0:v:0', '-c:v', 'copy', '-an', '-sn', '-dn', '-map_metadata', '0', '-map_chapters', '0'];
-  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', source];
+  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...filmInput(source)];
   await runProgram(ffmpeg, [...input, ...streams, path], { maxOutputBytes: 4 * 1024 * 1024, signal });
   const size = await filledSize(path);
   if (size === 0) throw new Error('FFmpeg created an empty video copy.');

@@ -23,6 +23,12 @@ export function locateFfmpeg(places: FfmpegPlaces = {}): string {
   return found ?? name;
 }
 
+/** What films are stored in. FFmpeg would also follow a playlist under a film's name to any file on the disk. */
+const FILM_FORMATS = 'mov,asf,avi,dv,flv,mpeg,mpegts,mpegvideo,matroska';
+
+/** How FFmpeg and ffprobe are given a film, which can come from anywhere. */
+export const filmInput = (path: string): string[] => ['-format_whitelist', FILM_FORMATS, '-i', path];
+
 /** The ffprobe beside a located FFmpeg; null when there is none, or only FFmpeg's bare name is known. */
 export function locateFfprobe(ffmpeg: string): string | null {
   if (basename(ffmpeg) === ffmpeg) return null;

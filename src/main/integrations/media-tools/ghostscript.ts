@@ -1,7 +1,13 @@
 import { readdirSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { reportMissingProgram } from './missing-program.ts';
 import { firstExisting, placesOnPath } from './program-search.ts';
+import { runProgram } from './run-program.ts';
+
+const LIMITS = { timeoutMs: 30_000, maxOutputBytes: 8 * 1024 * 1024 };
+const MEMORY = '-K1000000';
 
 /** The installed Ghostscript, or null. */
 export function ghostscriptExecutable(
@@ -11,6 +17,21 @@ export function ghostscriptExecutable(
   const found = firstExisting(platform === 'win32' ? windowsPlaces(env) : unixPlaces(env));
   if (!found) reportMissingProgram('Ghostscript', 'EPS and Illustrator files without an embedded preview get none.');
   return found ?? null;
+}
+
+/**
+ * Draws a PostScript file, which is a program of its own: it can read, overwrite and delete whatever lies in the
+ * temporary folder, so it gets an empty one.
+ */
+export async function drawPostScript(program: string, path: string, outputPath: string, device: string[]) {
+  const temporary = await mkdtemp(join(tmpdir(), 'ferlane-postscript-'));
+  const env = { ...process.env, TMPDIR: temporary, TEMP: temporary, TMP: temporary };
+  const mode = ['-dSAFER', '-dBATCH', '-dNOPAUSE', MEMORY];
+  try {
+    await runProgram(program, [...mode, ...device, `-sOutputFile=${outputPath}`, path], { ...LIMITS, env });
+  } finally {
+    await rm(temporary, { recursive: true, force: true });
+  }
 }
 
 function unixPlaces(env: NodeJS.ProcessEnv): string[] {

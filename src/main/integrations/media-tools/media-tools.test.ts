@@ -71,6 +71,28 @@ test('file names are names for ExifTool, whatever they contain', async () => {
   expect(records).toEqual([files[0], files[2]].map((SourceFile) => ({ SourceFile, Title: 'Hill' })));
 });
 
+test('a file that would keep ExifTool busy for hours costs its own tags and nothing else', async () => {
+  const [open, close] = ['<rdf:Bag><rdf:li>', '</rdf:li></rdf:Bag>'].map((tag) => tag.repeat(40_000));
+  const words = (text: string) =>
+    `<svg xmlns="http://www.w3.org/2000/svg"><metadata><x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:subject>${text}</dc:subject></rdf:Description></rdf:RDF></x:xmpmeta></metadata></svg>`;
+  const texts = [
+    '<rdf:Bag><rdf:li>sea</rdf:li></rdf:Bag>',
+    `${open}${close}`,
+    '<rdf:Bag><rdf:li>sky</rdf:li></rdf:Bag>',
+  ];
+  const files = texts.map((text, index) => {
+    const file = join(folder, `nested-${index}.svg`);
+    writeFileSync(file, words(text));
+    return file;
+  });
+  const records = await readTagsOfMany(files, ['Subject']);
+  expect(records?.sort((a, b) => String(a.SourceFile).localeCompare(String(b.SourceFile)))).toEqual([
+    { SourceFile: files[0], Subject: 'sea' },
+    { SourceFile: files[1] },
+    { SourceFile: files[2], Subject: 'sky' },
+  ]);
+}, 60_000);
+
 test('the bundled ExifTool reads where none is installed; without Perl that is said once', async () => {
   const file = join(folder, 'drawing.svg');
   writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg"><title>1.50</title></svg>');

@@ -1,5 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { exiftoolPath } from 'exiftool-vendored';
+import { withLimits } from './program-limits.ts';
+
+const LIMITS = { memoryMegabytes: 1500 };
 
 /**
  * Becomes ExifTool. Its child passes this program's commands on, and says goodbye once they end: ExifTool
@@ -25,5 +28,5 @@ export async function startExifTool(): Promise<ChildProcess> {
   const settings = { env: { PATH: process.env.PATH, LANG: 'C' }, windowsHide: true };
   if (process.platform === 'win32') return spawn(program, command.slice(1), settings);
   // Its own process group: a Ctrl+C in the terminal must not end it while it writes.
-  return spawn('perl', ['-e', BECOME_EXIFTOOL, ...command], { ...settings, detached: true });
+  return spawn(...withLimits('perl', ['-e', BECOME_EXIFTOOL, ...command], LIMITS), { ...settings, detached: true });
 }

@@ -1,7 +1,10 @@
 import type { AgencyInclusion, AgencyInclusionFlags } from '../../../shared/records/agency.ts';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { pathKey } from '../../runtime/keys.ts';
 import { INCLUSION_STORAGE_KEY, readStoredInclusion, storeAgencyInclusion } from './agency-list.ts';
+import { changeUploadTargets } from './panel/upload-targets.ts';
 import { HIDDEN_AGENCY } from './settings/preset-forms.ts';
 
 declare module '../../runtime/context.ts' {
@@ -86,6 +89,14 @@ export function createAgencyRegistry(context: WorkspaceContext) {
     render();
   }
 
+  function untick(name: string): void {
+    const ticked = Object.entries(state.delivery.uploadTargets).filter(([, agencies]) => agencies.includes(name));
+    const others = ticked.map(
+      ([key, agencies]) => [pathKey(key), agencies.filter((agency) => agency !== name)] as const,
+    );
+    if (others.length > 0) changeUploadTargets(state.delivery, new Map(others));
+  }
+
   return {
     render,
     async start() {
@@ -102,8 +113,18 @@ export function createAgencyRegistry(context: WorkspaceContext) {
     },
     async unregister(name: string) {
       if (!remove(name)) return;
+      for (const asset of state.assets.items) forgetAgency(asset, name);
+      untick(name);
       actions.saveAgencyInclusion();
       render();
     },
   };
+}
+
+/** An agency of the same name may come one day; what happened at this one says nothing about it. */
+function forgetAgency(asset: AssetRecord, name: string): void {
+  if (!asset.delivery?.agencies || !Object.hasOwn(asset.delivery.agencies, name)) return;
+  const { [name]: _status, ...agencies } = asset.delivery.agencies;
+  const { [name]: _details, ...agencyMetadata } = asset.delivery.agencyMetadata ?? {};
+  asset.delivery = { ...asset.delivery, agencies, agencyMetadata };
 }

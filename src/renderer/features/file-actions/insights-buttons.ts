@@ -2,21 +2,15 @@ import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
-
-type Import = () => Promise<{ message: string }>;
-
-declare module '../../runtime/context.ts' {
-  interface WorkspaceExtensions {
-    /** Fills missing metadata of the open folder from Ferlane Insights. */
-    ferlaneImportInsightsMetadata?: Import;
-    /** Takes over its agency statuses. */
-    ferlaneImportInsightsStatus?: Import;
-  }
-}
+import type {} from '../insights/insights-import.ts';
 
 /** The two imports from the companion statistics app, each with a notice of what came of it. */
 export function addInsightsButtons({ extensions }: Pick<WorkspaceContext, 'extensions'>): void {
-  function button(label: string, title: string, run: () => ReturnType<Import> | undefined): HTMLButtonElement {
+  function button(
+    label: string,
+    title: string,
+    run: () => Promise<{ message: string }> | undefined,
+  ): HTMLButtonElement {
     const node = element('button', { type: 'button', className: 'button', title }, label);
     node.addEventListener('click', async () => {
       node.disabled = true;

@@ -112,6 +112,7 @@ export function createFolderOpening(
     library.showDirectoryTitle(directory);
     library.endFolderLoading();
     deps.finishDirectoryRender();
+    if (result.unreadableNames) showFolderNotice(context, unreadableNamesText(result.unreadableNames));
     library.noteAvailability([directory, ...allFolders(folders).map(({ path }) => path)], true);
     library.renderFolderTree();
     deps.checkFolderStatuses(directory);
@@ -178,6 +179,12 @@ export function createFolderOpening(
       deps.$('#library-view-tab')?.click();
     },
   };
+}
+
+function unreadableNamesText(count: number): string {
+  return count === 1
+    ? ui`${count} file is missing: its name is in an old character set. Rename it to see it here.`
+    : ui`${count} files are missing: their names are in an old character set. Rename them to see them here.`;
 }
 
 function savedRecordsText(count: number, isAvailable: boolean): string {

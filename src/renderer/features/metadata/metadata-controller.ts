@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
+import { changeUploadTargets } from '../agencies/panel/upload-targets.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
 import { createInspectorView } from '../inspector/inspector-view.ts';
 import { createSelectionMessage } from '../inspector/second-window/selection-message.ts';
@@ -147,7 +148,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     form.move(from, to);
     keywords.move(from, to);
     legacy.rename(from, to);
-    delete state.delivery.uploadTargets[from];
+    if (state.delivery.uploadTargets[from]) changeUploadTargets(state.delivery, new Map([[from, null]]));
     selectionMessage.move(from, to);
   }
 

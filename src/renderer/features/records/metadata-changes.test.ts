@@ -59,3 +59,14 @@ it('takes a change back only where its own value still stands, and removes what 
   applyChange(asset, () => reverted(asset, { before, after }));
   expect(asset.metadata).toEqual({ title: 'Typed since' });
 });
+
+it.each([
+  ['what was typed since stays', ['sea'], ['sea', 'sky'], ['sea', 'sky', 'fog'], ['sea', 'fog']],
+  ['what was removed comes back', ['sea', 'sky'], ['sea'], ['sea', 'fog'], ['sea', 'fog', 'sky']],
+  ['the first keywords go again', undefined, ['sky'], ['sky', 'fog'], ['fog']],
+  ['the old order comes back', ['a', 'b'], ['b', 'a'], ['b', 'a'], ['a', 'b']],
+])('takes back just its own keywords: %s', (_, before, after, current, expected) => {
+  const asset = withMetadata({ keywords: current });
+  applyChange(asset, () => reverted(asset, { before: { keywords: before }, after: { keywords: after } }));
+  expect(asset.metadata?.keywords).toEqual(expected);
+});

@@ -25,10 +25,17 @@ export function valuesBefore(metadata: AssetMetadata | undefined, patch: Metadat
   return Object.fromEntries(Object.keys(patch).map((field) => [field, metadata?.[field]]));
 }
 
-/** Puts the old values back, but only where nobody has changed the field since. */
+/**
+ * Takes a change back: lists lose what it added and get what it removed, other fields their old value, unless somebody
+ * has changed them since.
+ */
 export function reverted(asset: AssetRecord, { before, after }: { before: MetadataPatch; after: MetadataPatch }) {
-  const untouched = Object.keys(after).filter((field) => sameValue(asset.metadata?.[field], after[field]));
-  return Object.fromEntries(untouched.map((field) => [field, before[field]])) as MetadataPatch;
+  const values = Object.keys(after).map((field) => {
+    const [old, own, current] = [before[field], after[field], asset.metadata?.[field]];
+    if (sameValue(own, current)) return [field, old];
+    return [field, mergedValue(own, old ?? (Array.isArray(own) ? [] : old), current, true)];
+  });
+  return Object.fromEntries(values) as MetadataPatch;
 }
 
 /**

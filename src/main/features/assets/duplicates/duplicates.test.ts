@@ -67,7 +67,7 @@ describe('a fingerprint', () => {
     const source = ['-f', 'lavfi', '-i', 'color=red:s=320x240:d=0.2', '-c:v', 'mpeg4', film];
     await runProgram('ffmpeg', ['-v', 'error', ...source]);
     expect(await fingerprint(film, true)).toMatch(/^[0-9a-f]{64}$/);
-    await expect(fingerprint(await fixture.photo('no-film.png'), true)).resolves.toMatch(/^[0-9a-f]{64}$/);
+    await expect(fingerprint(await fixture.photo('no-film.png'), true)).rejects.toThrow('whitelist');
     await expect(fingerprint(join(fixture.folder, 'gone.mp4'), true)).rejects.toThrow('No such file');
     expect(await createAssetFingerprint({ path: film, isVideo: true }, 'no-ffmpeg')).toBeNull();
   });

@@ -3,7 +3,7 @@ import { isSameLength } from '../../../persistence/methods/fingerprints.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
 import type { MediaReaders } from '../scan/media-readers.ts';
-import { FINGERPRINT_VERSION } from './fingerprint.ts';
+import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 
 interface MatchDependencies {
   getDatabase: GetDatabase;

@@ -2,7 +2,8 @@ import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import type { BatchProgress, ScanContext } from '../scan/scan-context.ts';
-import { createAssetFingerprint, FINGERPRINT_VERSION, type FingerprintedAsset } from './fingerprint.ts';
+import { createAssetFingerprint, type FingerprintedAsset } from './fingerprint.ts';
+import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 
 interface FingerprintOptions extends BatchProgress {
   /** The files are new or changed: stored fingerprints don't count. */
@@ -21,7 +22,11 @@ export type CreateFingerprints = (
 
 const WORKERS = 2;
 
-export function createFingerprinter(getDatabase: GetDatabase, locateFfmpeg: () => string) {
+export function createFingerprinter(
+  getDatabase: GetDatabase,
+  locateFfmpeg: () => string,
+  fingerprintSvg?: (path: string) => Promise<string>,
+) {
   const jobs = new Map<string, Promise<string | null>>();
   return { createFingerprints, computeFingerprint };
 
@@ -29,7 +34,7 @@ export function createFingerprinter(getDatabase: GetDatabase, locateFfmpeg: () =
   function computeFingerprint(asset: FingerprintedAsset): Promise<string | null> {
     const running = jobs.get(asset.path);
     if (running) return running;
-    const job = createAssetFingerprint(asset, asset.isVideo ? locateFfmpeg() : null).finally(() =>
+    const job = createAssetFingerprint(asset, asset.isVideo ? locateFfmpeg() : null, fingerprintSvg).finally(() =>
       jobs.delete(asset.path),
     );
     jobs.set(asset.path, job);

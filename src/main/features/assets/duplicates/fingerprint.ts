@@ -1,16 +1,9 @@
-import { createHash } from 'node:crypto';
-import sharp, { type OutputInfo } from 'sharp';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { filmInput } from '../../../integrations/media-tools/ffmpeg.ts';
 import { ProgramError, runProgram } from '../../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
+import { pictureFingerprint, SIDE } from './picture-fingerprint.ts';
 
-/** Stored with every fingerprint. Raise it with any change to the rendering or to the hashed bytes. */
-export const FINGERPRINT_VERSION = 1;
-
-const SIDE = 192;
-const PATCH = 24;
-/** The patches lie on the diagonal: a corner, the centre, the other corner. */
-const PATCH_OFFSETS = [0, (SIDE - PATCH) / 2, SIDE - PATCH];
 const LARGEST_FRAME = 2 * 1024 * 1024;
 
 /** Of these libvips draws nothing: a vector file is known by the picture beside it, if there is one. */
@@ -19,24 +12,19 @@ const NOT_DRAWN = new Set(['.eps', '.ai', '.heic']);
 export type FingerprintedAsset = Pick<AssetRecord, 'path' | 'isVideo' | 'epsPreviewPath' | 'svgPreviewPath'>;
 
 /**
- * Tells whether two files show the same picture, whatever their tags: 64 hexadecimal digits over three
- * patches of a small rendering, for videos of the first frame. Null when there is nothing to render.
+ * Tells whether two files show the same picture, whatever their tags; of videos it is made from the first frame. Null
+ * when there is nothing to render.
  */
 export async function createAssetFingerprint(
   asset: FingerprintedAsset,
   ffmpegPath: string | null,
+  fingerprintSvg: (path: string) => Promise<string> = pictureFingerprint,
 ): Promise<string | null> {
   if (!asset.path || (asset.isVideo && !ffmpegPath)) return null;
   const picture = asset.isVideo && ffmpegPath ? await firstFrame(asset.path, ffmpegPath) : drawnFile(asset);
   if (!picture) return null;
-  const { data, info } = await sharp(picture, { failOn: 'none', limitInputPixels: false })
-    .rotate()
-    .resize(SIDE, SIDE, { fit: 'cover', position: 'centre' })
-    .removeAlpha()
-    .toColourspace('srgb')
-    .raw({ depth: 'uchar' })
-    .toBuffer({ resolveWithObject: true });
-  return hashPatches(data, info);
+  if (typeof picture === 'string' && extensionOf(picture) === '.svg') return fingerprintSvg(picture);
+  return pictureFingerprint(picture);
 }
 
 /** Whether the fingerprint is that of the file itself, and not of the picture beside it. */
@@ -45,24 +33,26 @@ export const isDrawn = (path: string): boolean => !NOT_DRAWN.has(extensionOf(pat
 const drawnFile = ({ path, epsPreviewPath, svgPreviewPath }: FingerprintedAsset): string | null =>
   isDrawn(path) ? path : (epsPreviewPath ?? svgPreviewPath ?? null);
 
-function hashPatches(samples: Buffer, { width, height, channels }: OutputInfo): string {
-  const hash = createHash('sha256').update(`${FINGERPRINT_VERSION}:${width}x${height}:${channels}:`);
-  for (const offset of PATCH_OFFSETS) {
-    for (let row = offset; row < offset + PATCH; row++) {
-      const start = (row * width + offset) * channels;
-      hash.update(samples.subarray(start, start + PATCH * channels));
-    }
-  }
-  return hash.digest('hex');
-}
-
 /** Null without FFmpeg, whose absence has been told by whoever looked for it. */
 async function firstFrame(path: string, ffmpegPath: string): Promise<Buffer | null> {
   const fit = `scale=${SIDE}:${SIDE}:force_original_aspect_ratio=increase,crop=${SIDE}:${SIDE}`;
-  const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-threads', '1', '-i', path, '-map', '0:v:0'];
+  const input = [
+    '-hide_banner',
+    '-loglevel',
+    'error',
+    '-nostdin',
+    '-threads',
+    '1',
+    ...filmInput(path),
+    '-map',
+    '0:v:0',
+  ];
   const output = ['-frames:v', '1', '-vf', fit, '-f', 'image2pipe', '-vcodec', 'png', 'pipe:1'];
   try {
-    const { stdout, stderr } = await runProgram(ffmpegPath, [...input, ...output], { maxOutputBytes: LARGEST_FRAME });
+    const { stdout, stderr } = await runProgram(ffmpegPath, [...input, ...output], {
+      timeoutMs: 30_000,
+      maxOutputBytes: LARGEST_FRAME,
+    });
     if (stdout.length > 0) return stdout;
     throw new Error(lastWords(stderr) || 'FFmpeg exited with code 0.');
   } catch (error) {

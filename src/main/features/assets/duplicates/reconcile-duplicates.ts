@@ -5,8 +5,8 @@ import type { FingerprintCandidate, GetDatabase, Library } from '../../../persis
 import { writtenFields } from '../../metadata/written-tags.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
-import { FINGERPRINT_VERSION } from './fingerprint.ts';
 import type { Fingerprints } from './fingerprint-pass.ts';
+import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 import { addsUserMetadata, hasUserMetadata, mergeDeliveryState, withOtherFields } from './user-metadata.ts';
 
 interface ReconciliationDependencies {

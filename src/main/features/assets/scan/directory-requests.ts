@@ -4,7 +4,7 @@ import type { FolderScanResult } from '../../../../shared/records/folder.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
-import { getDirectSubfolders } from '../folder-listing.ts';
+import { countUnreadableNames, getDirectSubfolders } from '../folder-listing.ts';
 import type { createFolderScan } from './folder-scan.ts';
 import { createScanEvents, type ScanContext } from './scan-context.ts';
 
@@ -44,7 +44,11 @@ export function createDirectoryRequests({
         // Its disk may have gone meanwhile.
         await access(directory);
         events.progress('complete', assets.length, assets.length);
-        return { directory, folders: await getDirectSubfolders(directory), assets };
+        const [folders, unreadableNames] = await Promise.all([
+          getDirectSubfolders(directory),
+          countUnreadableNames(directory),
+        ]);
+        return { directory, folders, assets, ...(unreadableNames > 0 && { unreadableNames }) };
       } catch (error) {
         if (job.cancelled) return cancelled([]);
         console.warn(`Unable to load ${directory}: ${errorText(error)}`);

@@ -371,3 +371,13 @@ test('a film that cannot be read is not tried again, unless its disk was away ju
   writeFileSync(film, 'no film');
   expect(await read()).toHaveProperty('technicalMetadataVersion');
 });
+
+test.runIf(process.platform === 'linux')(
+  'files whose names are no text are counted, not passed over in silence',
+  async () => {
+    await fixture.photo('b.jpg');
+    writeFileSync(Buffer.concat([Buffer.from(`${fixture.folder}/`), Buffer.from('caf\xe9.jpg', 'latin1')]), 'old');
+    writeFileSync(join(fixture.folder, 'a\ufffd.jpg'), 'really called so');
+    expect(await fixture.scan()).toMatchObject({ unreadableNames: 1 });
+  },
+);

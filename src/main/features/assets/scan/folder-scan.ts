@@ -1,8 +1,8 @@
 import { dirname, resolve } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, ListedAsset } from '../../../persistence/operations.ts';
-import { FINGERPRINT_VERSION } from '../duplicates/fingerprint.ts';
 import { type CreateFingerprints, type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
+import { FINGERPRINT_VERSION } from '../duplicates/picture-fingerprint.ts';
 import type { FileTurns, TrackedFile } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';

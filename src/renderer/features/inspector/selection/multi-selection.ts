@@ -1,11 +1,10 @@
 import type { AssetRecord, DeliveryStatus } from '../../../../shared/records/asset.ts';
-import { coalesced } from '../../../runtime/coalesced.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import { changedNotice } from '../../../runtime/toasts.ts';
 import { selectedAssets } from '../../../state/selected-assets.ts';
 import { type FormControl, isBeingTyped } from '../../metadata/form/form-controls.ts';
-import type { ChangedAssets, MetadataChange } from '../../metadata/types.ts';
+import type { MetadataChange } from '../../metadata/types.ts';
 import { fieldChange, settingChange } from './control-changes.ts';
 import { showCopyAvailability } from './copy-availability.ts';
 import { createMixedMarks, isErasedAgain, MULTIPLE_VALUES } from './mixed-marks.ts';
@@ -28,39 +27,11 @@ export function initialize(context: WorkspaceContext): void {
   /** What the user has changed for them and not left yet. */
   const edited = new Set<EventTarget>();
 
-  let latestChange = 0;
-
   const isForMany = () => shown.length > 1;
 
-  /** Once the current event has been handled completely. */
-  const refreshSoon = coalesced(() => {
-    actions.renderAgencies();
-    actions.renderGrid();
-    actions.renderInspector();
-  });
-
+  /** Every asset may have had words of its own, which nobody could write again: the change can be taken back. */
   function changeShown(change: MetadataChange): void {
-    latestChange += 1;
-    const number = latestChange;
-    const changing = bindings.changeAssets(shown, change);
-    refreshSoon();
-    void changing.then((changed) => {
-      // Assets whose details had to be read first have changed only now.
-      refreshSoon();
-      // One that took longer than a later one must not be undone in its place.
-      if (number === latestChange) offerUndo(changed);
-    });
-  }
-
-  /** Every asset may have had words of its own, which nobody could write again. */
-  function offerUndo({ keys, undo }: ChangedAssets): void {
-    if (keys.length === 0) return;
-    bindings.showUndoToast(changedNotice(keys.length), async () => {
-      const undoing = undo();
-      refreshSoon();
-      await undoing;
-      refreshSoon();
-    });
+    void bindings.changeWithUndo(shown, change, ({ keys }) => changedNotice(keys.length));
   }
 
   /** What was typed for other assets than those to be shown goes to them first. */
@@ -87,7 +58,7 @@ export function initialize(context: WorkspaceContext): void {
     const agency = bindings.agencyNames[Number(dataset.agency)];
     if (agency === undefined) return;
     await changeStatus(shown, agency, value as DeliveryStatus);
-    refreshSoon();
+    bindings.refreshSoon();
   }
 
   function render(renderActive: () => void): void {
@@ -101,7 +72,7 @@ export function initialize(context: WorkspaceContext): void {
     renderActive();
     showCopyAvailability(inspector as HTMLElement, assets);
     if (assets.length < 2) return;
-    showSelection(context, marks, assets);
+    showSelection(marks, assets);
     keywords.show(assets);
     extensions.updateMetadataCharacterCounts?.();
   }

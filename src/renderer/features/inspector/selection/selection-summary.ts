@@ -1,12 +1,10 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
-import { isMetadataReady } from '../../../../shared/rules/metadata-readiness.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { isVectorIllustrationAsset } from '../../../runtime/asset-facts.ts';
-import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { assetSettingControls, globalSettings, settingOf } from '../../generation/settings/setting-controls.ts';
 import { controlById } from '../../metadata/form/form-controls.ts';
 import { FORM_FIELDS } from '../../metadata/form/form-fields.ts';
 import { nameElement, technicalLine } from '../asset-heading.ts';
-import { assetSettingControls, globalSettings, settingOf } from '../credits/ai-settings-form.ts';
 import { TECHNICAL_DETAILS } from '../technical-card.ts';
 import { shownTechnicalRows } from '../technical-rows.ts';
 import type { MixedMarks } from './mixed-marks.ts';
@@ -15,11 +13,7 @@ import { isUniform } from './shared-values.ts';
 type Read = (asset: AssetRecord) => string;
 
 /** Shows what the selected assets have in common, over the rendering of the active one. */
-export function showSelection(
-  { bindings }: Pick<WorkspaceContext, 'bindings'>,
-  marks: MixedMarks,
-  assets: readonly AssetRecord[],
-): void {
+export function showSelection(marks: MixedMarks, assets: readonly AssetRecord[]): void {
   const [first] = assets;
   if (!first) return;
   const showShared = (host: HTMLElement | null, read: Read) =>
@@ -34,7 +28,6 @@ export function showSelection(
   }
   for (const { value, read } of shownTechnicalRows()) showShared(value, read);
   showAiSettings(marks, assets);
-  showDelivery(bindings, marks, assets);
 }
 
 function showHeading(marks: MixedMarks, count: number): void {
@@ -67,15 +60,4 @@ function showAiSettings(marks: MixedMarks, assets: readonly AssetRecord[]): void
     control.disabled = false;
     if (!isUniform(assets, inForce(settingOf(control)))) marks.control(control);
   }
-}
-
-function showDelivery(bindings: WorkspaceContext['bindings'], marks: MixedMarks, assets: readonly AssetRecord[]): void {
-  for (const select of document.querySelectorAll<HTMLSelectElement>('#agency-list select[data-agency]')) {
-    const agency = bindings.agencyNames[Number(select.dataset.agency)];
-    if (agency && !isUniform(assets, (asset) => bindings.agencyDeliveryStatus(asset, agency))) marks.control(select);
-  }
-  const readiness = document.querySelector<HTMLElement>('.delivery-header .readiness-badge');
-  if (!readiness || isUniform(assets, isMetadataReady)) return;
-  readiness.replaceChildren();
-  marks.pill(readiness);
 }

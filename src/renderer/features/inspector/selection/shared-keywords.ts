@@ -66,7 +66,7 @@ export function createSharedKeywords(
 }
 
 /** In the order of the first asset. */
-function sharedKeywords([first, ...others]: readonly AssetRecord[]): string[] {
+export function sharedKeywords([first, ...others]: readonly AssetRecord[]): string[] {
   let shared = keywordsOf(first);
   for (const asset of others) {
     if (shared.length === 0) break;

@@ -15,7 +15,7 @@ interface KeywordChips {
 export function keywordChips({ keywords, removeTitle, onRemove }: KeywordChips): HTMLElement[] {
   const chips = keywords.map((keyword, place) => {
     const id = `keyword-${place}`;
-    const handlers = { onclick: () => onRemove(keyword), onkeydown: walk };
+    const handlers = { onclick: () => onRemove(keyword), onkeydown: walkChips };
     const words = ownWords(keyword);
     words.id = id;
     // Whoever hears the buttons only must know which keyword each removes.
@@ -49,7 +49,7 @@ export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTM
     'aria-label': label,
   });
   input.addEventListener('keydown', (event) => {
-    if (!input.value) walk(event);
+    if (!input.value) walkChips(event);
     if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
     event.preventDefault();
     onEnter(input.value);
@@ -61,7 +61,7 @@ export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTM
 }
 
 /** Steps among the chips and the field behind them. */
-function walk(event: KeyboardEvent): void {
+export function walkChips(event: KeyboardEvent): void {
   const { key, target } = event;
   const hasModifier = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey;
   if (hasModifier || !(target instanceof HTMLElement) || !(key === 'ArrowLeft' || key === 'ArrowRight')) return;

@@ -1,0 +1,49 @@
+import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
+import type { PreflightResult, UploadItem } from '../../../../shared/records/upload.ts';
+import { errorCode, errorText } from '../../../../shared/values.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import { findVectorPreviewCompanions, vectorCompanionFields } from '../../assets/files/vector-companions.ts';
+import { filenameRefusal, measurePreview } from './check-upload.ts';
+import { lookAt, NO_FILE } from './source-files.ts';
+
+export interface PreflightDependencies {
+  getDatabase: GetDatabase;
+  inspectAsset(path: string): Promise<AssetRecord | null>;
+  readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
+}
+
+/** Looks at a queued file before its turn comes. A failure of the file is an answer too; no job changes. */
+export function createItemPreflight({ getDatabase, inspectAsset, readTechnicalMetadata }: PreflightDependencies) {
+  return async (item: UploadItem): Promise<PreflightResult> => {
+    const library = getDatabase();
+    if (!library || typeof item?.sourcePath !== 'string' || typeof item.agency !== 'string') {
+      return { ok: false, reason: 'Queue item could not be verified.' };
+    }
+    const { sourcePath, agency } = item;
+    await measurePreview(item, inspectAsset);
+    const info = library.getUploadPreflightInfo(sourcePath, agency);
+    if (!info) return { ok: false, fileReadable: false, reason: 'Asset is no longer in the library.' };
+    if (info.filenameIssue) return { ...info, ok: false, code: 'filename', reason: filenameRefusal(info) };
+    try {
+      await lookAt(sourcePath);
+      const companions = await findVectorPreviewCompanions(sourcePath);
+      const jpeg = companions?.jpegPath;
+      return {
+        ...info,
+        ok: true,
+        fileReadable: true,
+        ...vectorCompanionFields(sourcePath, companions),
+        ...(jpeg && { epsJpegTechnical: await readTechnicalMetadata(jpeg).catch(() => ({})) }),
+      };
+    } catch (error) {
+      return { ...info, ok: false, fileReadable: false, reason: readingProblem(error) };
+    }
+  };
+}
+
+function readingProblem(error: unknown): string {
+  const code = errorCode(error);
+  if (code === 'ENOENT' || code === 'ENOTDIR') return 'Source file is missing.';
+  if (code === 'EACCES' || code === 'EPERM') return 'Source file cannot be read.';
+  return errorText(error) === NO_FILE ? NO_FILE : `Could not read source file: ${errorText(error)}`;
+}

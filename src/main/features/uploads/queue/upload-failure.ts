@@ -1,0 +1,41 @@
+import type { UploadFailureCode } from '../../../../shared/records/upload.ts';
+import { errorText, isRecord } from '../../../../shared/values.ts';
+import { isNetworkError } from '../../../integrations/transports/network.ts';
+
+/** Ends an upload with a text for the user. */
+export class UploadFailure extends Error {
+  readonly failureCode: UploadFailureCode;
+
+  constructor(message: string, failureCode: UploadFailureCode) {
+    super(message);
+    this.name = 'UploadFailure';
+    this.failureCode = failureCode;
+  }
+}
+
+const FAILED_DATA_CONNECTION = /SSLV3_ALERT_HANDSHAKE_FAILURE|handshake failure.*data socket/is;
+
+/** What of an error the job keeps. */
+export function failureOf(error: unknown, agency: string): { message: string; failureCode: UploadFailureCode } {
+  const message = errorText(error) || 'Upload failed.';
+  const isDataConnection = agency === 'Shutterstock' && FAILED_DATA_CONNECTION.test(message);
+  return {
+    message: isDataConnection
+      ? 'Shutterstock’s FTPS data connection failed. Retry will check the remote temporary file and safely finalize a complete upload or restart an incomplete one.'
+      : message,
+    failureCode: failureCodeOf(error) ?? (isConnectionFailure(error) ? 'agency-connection' : 'transfer'),
+  };
+}
+
+/** The layers below name the kind of a failure where they know it. */
+export function failureCodeOf(error: unknown): UploadFailureCode | null {
+  const code = isRecord(error) ? error.failureCode : null;
+  return typeof code === 'string' && code !== '' ? (code as UploadFailureCode) : null;
+}
+
+const PORTAL_CONNECTION =
+  /ERR_(INTERNET_DISCONNECTED|NAME_NOT_RESOLVED|NETWORK_\w+|ADDRESS_UNREACHABLE|TIMED_OUT|CONNECTION_\w+)/;
+
+/** Whether the internet may be away. Web portals tell it in the words of the browser. */
+export const isConnectionFailure = (error: unknown): boolean =>
+  isNetworkError(error) || PORTAL_CONNECTION.test(errorText(error));

@@ -1,0 +1,51 @@
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { summarizeMissing } from '../../../../shared/rules/missing-metadata.ts';
+import { ui } from '../../../../shared/ui.ts';
+import { element } from '../../../runtime/elements.ts';
+import type { DeliveryRules } from '../delivery-rules-types.ts';
+import { createMissingBoxController } from './missing-box.ts';
+
+interface MissingBox {
+  /** Names what these assets lack for the agency, or why it does not take a single one. */
+  show(agency: string, assets: readonly AssetRecord[]): void;
+  hideSoon(): void;
+}
+
+export function createMissingBox(rules: DeliveryRules): MissingBox {
+  let known: { box: HTMLElement; controller: ReturnType<typeof createMissingBoxController> } | null = null;
+
+  function current() {
+    const box = document.getElementById('agency-missing');
+    if (box && known?.box !== box) known = { box, controller: createMissingBoxController(box) };
+    return box && known;
+  }
+
+  function refusal(asset: AssetRecord, agency: string): string {
+    if (!['Not eligible', 'Exclusive lock'].includes(rules.agencyDeliveryStatus(asset, agency))) return '';
+    const issues = [rules.agencyMediaEligibilityIssue(asset, agency), rules.exclusiveBlockerMessage(asset, agency)];
+    return issues.find(Boolean) || (rules.filenameRuleIssues(asset, agency)[0]?.reason ?? '');
+  }
+
+  return {
+    show(agency, assets) {
+      const shown = current();
+      const [first, ...others] = assets;
+      if (!shown || !first) return;
+      const reason = others.length === 0 ? refusal(first, agency) : '';
+      const isAsked = !reason && !rules.isUncheckedCustomAgency(agency);
+      const { total, items } = isAsked ? summarizeMissing(assets, agency) : { total: 0, items: [] };
+      if (!reason && items.length === 0) {
+        shown.controller.hideSoon();
+        return;
+      }
+      const count = (missing: number) => others.length > 0 && element('span', {}, ui`${missing} of ${total} items`);
+      const lines = items.map((item) => element('li', {}, `${item.label} `, count(item.count)));
+      shown.box.replaceChildren(
+        element('h3', {}, ui`Missing for ${agency}`),
+        reason ? element('p', {}, reason) : element('ul', {}, ...lines),
+      );
+      shown.controller.show();
+    },
+    hideSoon: () => current()?.controller.hideSoon(),
+  };
+}

@@ -1,0 +1,31 @@
+import type { AssetKey } from '../../../runtime/keys.ts';
+import { readStoredRecord } from '../../../runtime/page-storage.ts';
+import type { WorkspaceState } from '../../../state/workspace-state.ts';
+
+export const UPLOAD_TARGETS_STORAGE_KEY = 'ferlane.uploadTargets';
+
+export type UploadTargets = WorkspaceState['delivery']['uploadTargets'];
+
+/** The agencies that the user has ticked, by asset. Assets without an entry have none of the user's choice. */
+export function readUploadTargets(): UploadTargets {
+  const stored = Object.entries(readStoredRecord(UPLOAD_TARGETS_STORAGE_KEY));
+  return Object.fromEntries(stored.filter((entry): entry is [string, string[]] => Array.isArray(entry[1])));
+}
+
+/** Changes some assets' entries; both windows hold a copy, so what the other one has stored meanwhile stays. */
+export function changeUploadTargets(
+  delivery: WorkspaceState['delivery'],
+  changes: ReadonlyMap<AssetKey, Iterable<string> | null>,
+): void {
+  const targets = readUploadTargets();
+  for (const [key, agencies] of changes) {
+    if (agencies) targets[key] = [...agencies];
+    else delete targets[key];
+  }
+  delivery.uploadTargets = targets;
+  try {
+    localStorage.setItem(UPLOAD_TARGETS_STORAGE_KEY, JSON.stringify(targets));
+  } catch (error) {
+    console.warn('Unable to save upload agency selection:', error);
+  }
+}

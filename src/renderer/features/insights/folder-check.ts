@@ -1,0 +1,38 @@
+import { ui } from '../../../shared/ui.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+
+interface Dependencies {
+  inspectorPopout: boolean;
+  showStartupReportToast(message: string): void;
+}
+
+/**
+ * Has the statuses of an opened folder's files compared with the companion statistics app. The library tells every
+ * window what has changed.
+ */
+export function createFolderCheck(
+  { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
+  { inspectorPopout, showStartupReportToast }: Dependencies,
+): (directory: string) => void {
+  let hasFailed = false;
+
+  async function check(directory: string): Promise<void> {
+    const paths = state.assets.items.filter(({ path, unavailable }) => path && !unavailable).map(({ path }) => path);
+    if (!directory || paths.length === 0) return;
+    try {
+      const answer = await api.reconcileInsightsFolder(directory, paths);
+      if (!answer.ok) throw new Error(answer.error);
+      const { checked, changed, skipped } = answer;
+      if (skipped || checked === 0) return;
+      showStartupReportToast(ui`Ferlane Insights check · ${checked} assets checked · ${changed} statuses changed`);
+    } catch (error) {
+      console.warn('Ferlane Insights folder status check failed:', error);
+      if (!hasFailed) showStartupReportToast(ui('Ferlane Insights status check unavailable'));
+      hasFailed = true;
+    }
+  }
+
+  return (directory) => {
+    if (!inspectorPopout) void check(directory);
+  };
+}

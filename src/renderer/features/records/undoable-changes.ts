@@ -1,0 +1,59 @@
+import { coalesced } from '../../runtime/coalesced.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { AssetKey } from '../../runtime/keys.ts';
+import type { ChangedAssets, MetadataChange } from '../metadata/types.ts';
+
+export interface UndoableChanges {
+  /**
+   * As `changeAssets`: shows the change at once, and offers to take it back. The notice is asked for once all assets
+   * are changed.
+   */
+  changeWithUndo(
+    keys: readonly AssetKey[],
+    change: MetadataChange,
+    notice: (changed: ChangedAssets) => string,
+    onUndo?: () => void,
+  ): Promise<ChangedAssets>;
+  /** Draws gallery, statuses and inspector anew, once the current event has been handled completely. */
+  refreshSoon(): void;
+}
+
+export function createUndoableChanges({
+  actions,
+  bindings,
+}: Pick<WorkspaceContext, 'actions' | 'bindings'>): UndoableChanges {
+  let latest = 0;
+  const refreshSoon = coalesced(() => {
+    actions.renderAgencies();
+    actions.renderGrid();
+    actions.renderInspector();
+  });
+
+  async function takeBack({ undo }: ChangedAssets): Promise<void> {
+    const undoing = undo();
+    refreshSoon();
+    await undoing;
+    refreshSoon();
+  }
+
+  return {
+    refreshSoon,
+    async changeWithUndo(keys, change, notice, onUndo) {
+      latest += 1;
+      const number = latest;
+      const changing = bindings.changeAssets(keys, change);
+      refreshSoon();
+      const changed = await changing;
+      // Assets whose details had to be read first have changed only now.
+      refreshSoon();
+      // One that took longer than a later one must not be undone in its place.
+      if (number === latest && changed.keys.length > 0) {
+        bindings.showUndoToast(notice(changed), () => {
+          onUndo?.();
+          return takeBack(changed);
+        });
+      }
+      return changed;
+    },
+  };
+}

@@ -1,0 +1,3 @@
+import type { TranslationTable } from '../../shared/translation/table.ts';
+
+export const shortcutStrings: TranslationTable = {};

@@ -1,3 +1,23 @@
 import type { TranslationTable } from '../../shared/translation/table.ts';
 
-export const agencyDetailStrings: TranslationTable = {};
+/** What each agency asks for. */
+export const agencyDetailStrings: TranslationTable = {
+  'Agency requirements': ['Requisitos de las agencias', 'Vereisten van bureaus', 'Anforderungen der Agenturen'],
+  'AI-generated content': ['Contenido generado con IA', 'AI-gegenereerde inhoud', 'KI-generierte Inhalte'],
+  'Not accepted.': ['No se acepta.', 'Niet toegestaan.', 'Nicht akzeptiert.'],
+  'Image", "Package", "Music': [
+    'Imagen", "Paquete", "Música',
+    'Afbeelding", "Pakket", "Muziek',
+    'Bild", "Paket", "Musik',
+  ],
+  'Container", "Codec", "Format': [
+    'Contenedor", "Códec", "Formato',
+    'Container", "Codec", "Formaat',
+    'Container", "Codec", "Format',
+  ],
+  'Additional file': ['Archivo adicional', 'Aanvullend bestand', 'Zusätzliche Datei'],
+  'Source:", "Sources:': ['Fuente:", "Fuentes:', 'Bron:", "Bronnen:', 'Quelle:", "Quellen:'],
+  'Dreamstime subcategory': ['Subcategoría de Dreamstime', 'Dreamstime-subcategorie', 'Dreamstime-Unterkategorie'],
+  'Ferlane category': ['Categoría de Ferlane', 'Ferlane-categorie', 'Ferlane-Kategorie'],
+  'Upload to /video.': ['Subir a /video.', 'Upload naar /video.', 'Nach /video hochladen.'],
+};

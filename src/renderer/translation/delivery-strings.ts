@@ -1,3 +1,32 @@
 import type { TranslationTable } from '../../shared/translation/table.ts';
 
-export const deliveryStrings: TranslationTable = {};
+/** The upload queue and what agencies say. */
+export const deliveryStrings: TranslationTable = {
+  'Now transferring': ['Transfiriendo ahora', 'Nu overdragen', 'Wird gerade übertragen'],
+  Waiting: ['En espera', 'Wachtend', 'Wartend'],
+  Planned: ['Programado', 'Gepland', 'Geplant'],
+  'Failed uploads': ['Subidas fallidas', 'Mislukte uploads', 'Fehlgeschlagene Uploads'],
+  'Previous uploads': ['Subidas anteriores', 'Eerdere uploads', 'Frühere Uploads'],
+  Today: ['Hoy', 'Vandaag', 'Heute'],
+  Yesterday: ['Ayer', 'Gisteren', 'Gestern'],
+  Other: ['Otros', 'Overig', 'Sonstige'],
+  'Pause uploads': ['Pausar subidas', 'Uploads pauzeren', 'Uploads pausieren'],
+  'Resume uploads': ['Reanudar subidas', 'Uploads hervatten', 'Uploads fortsetzen'],
+  'Plan upload': ['Programar subida', 'Upload plannen', 'Upload planen'],
+  Connected: ['Conectado', 'Verbonden', 'Verbunden'],
+  'Not connected': ['No conectado', 'Niet verbonden', 'Nicht verbunden'],
+  Failed: ['Falló', 'Mislukt', 'Fehlgeschlagen'],
+  Provided: ['Proporcionado', 'Opgegeven', 'Vorhanden'],
+  'Credentials required': ['Se requieren credenciales', 'Inloggegevens vereist', 'Zugangsdaten erforderlich'],
+  'Sign-in required': ['Se requiere iniciar sesión', 'Aanmelding vereist', 'Anmeldung erforderlich'],
+  'Test credentials': ['Probar credenciales', 'Inloggegevens testen', 'Zugangsdaten testen'],
+  'Save credentials': ['Guardar credenciales', 'Inloggegevens opslaan', 'Zugangsdaten speichern'],
+  Password: ['Contraseña', 'Wachtwoord', 'Passwort'],
+  Connect: ['Conectar', 'Verbinden', 'Verbinden'],
+  Restore: ['Restaurar', 'Herstellen', 'Wiederherstellen'],
+  Agency: ['Agencia', 'Bureau', 'Agentur'],
+  Asset: ['Archivo', 'Bestand', 'Datei'],
+  'High", "Medium", "Low': ['Alto", "Medio", "Bajo', 'Hoog", "Gemiddeld", "Laag', 'Hoch", "Mittel", "Niedrig'],
+  'DELIVERY SETTINGS': ['CONFIGURACIÓN DE ENTREGA', 'LEVERINGSINSTELLINGEN', 'VERSANDEINSTELLUNGEN'],
+  'AGENCY CONNECTIONS': ['CONEXIONES DE AGENCIAS', 'BUREAUVERBINDINGEN', 'AGENTURVERBINDUNGEN'],
+};

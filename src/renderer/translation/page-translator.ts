@@ -1,5 +1,5 @@
 import { shownTexts, sourceOf } from '../runtime/shown-texts.ts';
-import { translateText } from './translate-text.ts';
+import { translateAttribute, translateText } from './translate-text.ts';
 
 const ATTRIBUTES = ['placeholder', 'title', 'aria-label'] as const;
 type TranslatedAttribute = (typeof ATTRIBUTES)[number];
@@ -45,7 +45,7 @@ export function translatePage(whenChanged: () => void): void {
       if (value === null) continue;
       const shown = memory.get(name);
       const source = shown?.output === value ? shown.source : value;
-      const output = translateText(source, language);
+      const output = translateAttribute(source, language);
       memory.set(name, { source, output });
       if (output !== value) element.setAttribute(name, output);
     }

@@ -1,8 +1,8 @@
 import { accountStrings, translateAccountText } from '../../shared/translation/account-texts.ts';
 import { rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
 import { localeIndex, type Translations } from '../../shared/translation/table.ts';
-import { attributeRules } from './attribute-rules.ts';
-import { phraseRules } from './phrase-rules.ts';
+import { attributeStrings } from './attribute-strings.ts';
+import { phraseRules, translatePieces } from './phrase-rules.ts';
 import { uiStrings } from './ui-strings.ts';
 
 const literalLength = (shape: string) => shape.replace(/\{\d\}/g, '').length;
@@ -15,10 +15,15 @@ const hasParts = (text: string) => /\{\d#?\}/.test(text);
 const texts = new Map<string, Translations>(entries.map(([text, translations]) => [folded(text), translations]));
 
 /** The texts with parts; of two that match the one that says more itself decides. */
-const shapes: readonly TextRule[] = entries
-  .filter(([text]) => hasParts(text))
-  .map(([text, translations]) => rule(folded(text), ...translations))
-  .sort((a, b) => literalLength(b.shape) - literalLength(a.shape));
+const rulesOf = (table: readonly (readonly [string, Translations])[]): readonly TextRule[] =>
+  table
+    .filter(([text]) => hasParts(text))
+    .map(([text, translations]) => rule(folded(text), ...translations))
+    .sort((a, b) => literalLength(b.shape) - literalLength(a.shape));
+
+const shapes = rulesOf(entries);
+const joinedShapes = shapes.filter(({ shape }) => shape.includes(' · '));
+const attributeShapes = rulesOf(Object.entries(attributeStrings));
 
 /** Answers of one language; the same few hundred texts are asked for again and again. */
 const known = new Map<string, string | undefined>();
@@ -33,8 +38,7 @@ export function lookUp(source: string, language: string): string | undefined {
   knownLanguage = language;
   if (known.has(source)) return known.get(source);
   const text = folded(source);
-  const fixed = texts.get(text)?.[index];
-  const answer = fixed ?? accountText(text, language) ?? byRule(text, language);
+  const answer = texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language);
   known.set(source, answer);
   return answer;
 }
@@ -48,9 +52,16 @@ function byRule(text: string, language: string): string | undefined {
   const fragment = (part: string) => lookUp(part, language) ?? part;
   return (
     translateWithRules(phraseRules, text, language, fragment) ??
-    translateWithRules(shapes, text, language, fragment) ??
-    translateWithRules(attributeRules, text, language, fragment)
+    translatePieces(text, joinedShapes, language, fragment) ??
+    translateWithRules(shapes, text, language, fragment)
   );
 }
 
 export const translateText = (source: string, language: string): string => lookUp(source, language) ?? source;
+
+/** Of a tooltip or spoken label, where nobody types: looser shapes count too. */
+export function translateAttribute(source: string, language: string): string {
+  const fragment = (part: string) => translateText(part, language);
+  if (localeIndex(language) === undefined) return source;
+  return lookUp(source, language) ?? translateWithRules(attributeShapes, source, language, fragment) ?? source;
+}

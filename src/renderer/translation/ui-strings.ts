@@ -4,6 +4,7 @@ import { agencyUiStrings } from './agency-ui-strings.ts';
 import { coreStrings } from './core-strings.ts';
 import { deliveryStrings } from './delivery-strings.ts';
 import { mediaStrings } from './media-strings.ts';
+import { phraseStrings } from './phrase-strings.ts';
 import { shortcutStrings } from './shortcut-strings.ts';
 
 export const tables = {
@@ -13,6 +14,7 @@ export const tables = {
   agencyUiStrings,
   agencyDetailStrings,
   shortcutStrings,
+  phraseStrings,
 };
 
 /**

@@ -14,7 +14,8 @@ export interface TextRule {
 /** `{1}` is any text, `{1#}` a whole number; in an output `{1t}` is a part that is translated itself. */
 const PART = /\{(\d)([#t]?)\}/g;
 
-const literal = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+/** A text as a pattern that matches just this text. */
+export const literal = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** The matcher for a shape: all of the text, with line breaks inside its parts. */
 export function patternOf(shape: string): RegExp {

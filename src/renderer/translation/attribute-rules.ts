@@ -1,3 +1,0 @@
-import type { TextRule } from '../../shared/translation/rule.ts';
-
-export const attributeRules: readonly TextRule[] = [];

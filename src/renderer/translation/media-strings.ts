@@ -1,4 +1,730 @@
 import type { TranslationTable } from '../../shared/translation/table.ts';
 
 /** Viewer, media requirements, generation. */
-export const mediaStrings: TranslationTable = {};
+export const mediaStrings: TranslationTable = {
+  'Color group name': ['Nombre del grupo de color', 'Naam van kleurgroep', 'Name der Farbgruppe'],
+  Save: ['Guardar', 'Opslaan', 'Speichern'],
+  'Create named colors to organize your assets.': [
+    'Crea colores con nombre para organizar tus archivos.',
+    'Maak kleuren met een naam om je bestanden te ordenen.',
+    'Benannte Farben anlegen, um Dateien zu ordnen.',
+  ],
+  'Add color group': ['Añadir grupo de color', 'Kleurgroep toevoegen', 'Farbgruppe hinzufügen'],
+  'Group color': ['Color del grupo', 'Groepskleur', 'Gruppenfarbe'],
+  'CSV columns': ['Columnas del CSV', 'CSV-kolommen', 'CSV-Spalten'],
+  Field: ['Campo', 'Veld', 'Feld'],
+  Header: ['Encabezado', 'Koptekst', 'Kopfzeile'],
+  Example: ['Ejemplo', 'Voorbeeld', 'Beispiel'],
+  Options: ['Opciones', 'Opties', 'Optionen'],
+  'Double-click to rename': [
+    'Doble clic para cambiar el nombre',
+    'Dubbelklik om te hernoemen',
+    'Zum Umbenennen doppelklicken',
+  ],
+  'Column {1}': ['Columna {1}', 'Kolom {1}', 'Spalte {1}'],
+  'Drag to change the order': [
+    'Arrastra para cambiar el orden',
+    'Sleep om de volgorde te wijzigen',
+    'Zum Ändern der Reihenfolge ziehen',
+  ],
+  'Header for {1}': ['Encabezado de {1t}', 'Koptekst voor {1t}', 'Kopfzeile für {1t}'],
+  'Keyword separator': [
+    'Separador de palabras clave',
+    'Scheidingsteken voor trefwoorden',
+    'Trennzeichen für Stichwörter',
+  ],
+  'Split into keywords and remove duplicates': [
+    'Se dividen en palabras clave y se quitan duplicados',
+    'Wordt in trefwoorden gesplitst en dubbele worden verwijderd',
+    'Wird in Stichwörter geteilt, Duplikate werden entfernt',
+  ],
+  'Remove column {1}': ['Quitar columna {1t}', 'Kolom {1t} verwijderen', 'Spalte {1t} entfernen'],
+  'Remove column': ['Quitar columna', 'Kolom verwijderen', 'Spalte entfernen'],
+  required: ['obligatorio', 'verplicht', 'erforderlich'],
+  'Yes, true, y or 1 means yes': [
+    'Yes, true, y o 1 significa sí',
+    'Yes, true, y of 1 betekent ja',
+    'Yes, true, y oder 1 bedeutet ja',
+  ],
+  'Required. Matched to files in the open folder': [
+    'Obligatorio. Se compara con los archivos de la carpeta abierta',
+    'Verplicht. Wordt vergeleken met bestanden in de geopende map',
+    'Erforderlich. Wird mit Dateien im geöffneten Ordner abgeglichen',
+  ],
+  'Or use City, Region and Country columns': [
+    'O usa las columnas Ciudad, Región y País',
+    'Of gebruik de kolommen Stad, Regio en Land',
+    'Oder die Spalten Stadt, Region und Land verwenden',
+  ],
+  'Must be a number': ['Debe ser un número', 'Moet een getal zijn', 'Muss eine Zahl sein'],
+  'Blank cells keep the current value': [
+    'Las celdas vacías conservan el valor actual',
+    'Lege cellen behouden de huidige waarde',
+    'Leere Zellen behalten den aktuellen Wert',
+  ],
+  'Could not save the setting.': [
+    'No se pudo guardar el ajuste.',
+    'De instelling kon niet worden opgeslagen.',
+    'Die Einstellung konnte nicht gespeichert werden.',
+  ],
+  Saved: ['Guardado', 'Opgeslagen', 'Gespeichert'],
+  'Could not save the example.': [
+    'No se pudo guardar el ejemplo.',
+    'Het voorbeeld kon niet worden opgeslagen.',
+    'Das Beispiel konnte nicht gespeichert werden.',
+  ],
+  'Example CSV saved.': ['CSV de ejemplo guardado.', 'Voorbeeld-CSV opgeslagen.', 'Beispiel-CSV gespeichert.'],
+  'Example CSV': ['CSV de ejemplo', 'Voorbeeld-CSV', 'Beispiel-CSV'],
+  'Reset to defaults': [
+    'Restablecer valores predeterminados',
+    'Standaardwaarden herstellen',
+    'Auf Standard zurücksetzen',
+  ],
+  'Default settings restored.': [
+    'Ajustes predeterminados restablecidos.',
+    'Standaardinstellingen hersteld.',
+    'Standardeinstellungen wiederhergestellt.',
+  ],
+  'Add column': ['Añadir columna', 'Kolom toevoegen', 'Spalte hinzufügen'],
+  'Add column…': ['Añadir columna…', 'Kolom toevoegen…', 'Spalte hinzufügen…'],
+  'The header row is skipped. Data is read strictly by column order, so keep your file in the order below.': [
+    'Se omite la fila de encabezado. Los datos se leen estrictamente por orden de columnas; mantén tu archivo en el orden de abajo.',
+    'De koprij wordt overgeslagen. Gegevens worden strikt op kolomvolgorde gelezen; houd je bestand in de volgorde hieronder.',
+    'Die Kopfzeile wird übersprungen. Daten werden streng nach Spaltenreihenfolge gelesen; die Datei in der Reihenfolge unten lassen.',
+  ],
+  'Columns are found by the header names below.': [
+    'Las columnas se encuentran por los encabezados de abajo.',
+    'Kolommen worden gevonden via de kopteksten hieronder.',
+    'Spalten werden über die Kopfzeilennamen unten gefunden.',
+  ],
+  'Could not load the settings: {1}': [
+    'No se pudieron cargar los ajustes: {1t}',
+    'Instellingen konden niet worden geladen: {1t}',
+    'Einstellungen konnten nicht geladen werden: {1t}',
+  ],
+  'Choose how Ferlane reads a metadata CSV. Each column below is one column of your CSV, in this order. Double-click a header to rename it.':
+    [
+      'Elige cómo lee Ferlane un CSV de metadatos. Cada columna de abajo es una columna de tu CSV, en este orden. Haz doble clic en un encabezado para cambiar su nombre.',
+      'Kies hoe Ferlane een metagegevens-CSV leest. Elke kolom hieronder is een kolom van je CSV, in deze volgorde. Dubbelklik op een koptekst om die te hernoemen.',
+      'Festlegen, wie Ferlane eine Metadaten-CSV liest. Jede Spalte unten ist eine Spalte der CSV, in dieser Reihenfolge. Zum Umbenennen auf eine Kopfzeile doppelklicken.',
+    ],
+  Columns: ['Columnas', 'Kolommen', 'Spalten'],
+  'Ignore header row and read by column order': [
+    'Ignorar la fila de encabezado y leer por orden de columnas',
+    'Koprij negeren en op kolomvolgorde lezen',
+    'Kopfzeile ignorieren und nach Spaltenreihenfolge lesen',
+  ],
+  'Scroll sideways to see more columns. Drag a header to change the order.': [
+    'Desplázate hacia los lados para ver más columnas. Arrastra un encabezado para cambiar el orden.',
+    'Scroll opzij om meer kolommen te zien. Sleep een koptekst om de volgorde te wijzigen.',
+    'Seitwärts scrollen, um weitere Spalten zu sehen. Eine Kopfzeile ziehen, um die Reihenfolge zu ändern.',
+  ],
+  'File settings': ['Ajustes del archivo', 'Bestandsinstellingen', 'Dateieinstellungen'],
+  Delimiter: ['Delimitador', 'Scheidingsteken', 'Trennzeichen'],
+  Encoding: ['Codificación', 'Codering', 'Kodierung'],
+  'Match files by': ['Emparejar archivos por', 'Bestanden vergelijken op', 'Dateien abgleichen nach'],
+  'Existing metadata': ['Metadatos existentes', 'Bestaande metagegevens', 'Vorhandene Metadaten'],
+  'Also accept common header names': [
+    'Aceptar también encabezados habituales',
+    'Ook gangbare kopteksten accepteren',
+    'Auch übliche Kopfzeilennamen akzeptieren',
+  ],
+  'The CSV has no columns.': ['El CSV no tiene columnas.', 'De CSV heeft geen kolommen.', 'Die CSV hat keine Spalten.'],
+  'Second category': ['Segunda categoría', 'Tweede categorie', 'Zweite Kategorie'],
+  City: ['Ciudad', 'Stad', 'Stadt'],
+  Region: ['Región', 'Regio', 'Region'],
+  Country: ['País', 'Land', 'Land'],
+  Matching: ['Emparejamiento', 'Vergelijking', 'Abgleich'],
+  'Every row is matched to a file in the folder you have open, using the File name column. Capital letters and folders in the path are ignored. Rows without a matching file are skipped and counted as unmatched. Before anything is saved you see a preview of the first rows.':
+    [
+      'Cada fila se empareja con un archivo de la carpeta abierta mediante la columna Nombre de archivo. Se ignoran las mayúsculas y las carpetas de la ruta. Las filas sin archivo se omiten y se cuentan como sin coincidencia. Antes de guardar nada verás una vista previa de las primeras filas.',
+      'Elke rij wordt via de kolom Bestandsnaam vergeleken met een bestand in de geopende map. Hoofdletters en mappen in het pad worden genegeerd. Rijen zonder passend bestand worden overgeslagen en geteld als zonder overeenkomst. Voordat er iets wordt opgeslagen, zie je een voorbeeld van de eerste rijen.',
+      'Jede Zeile wird über die Spalte „Dateiname“ einer Datei im geöffneten Ordner zugeordnet. Groß- und Kleinschreibung sowie Ordner im Pfad werden ignoriert. Zeilen ohne passende Datei werden übersprungen und als nicht zugeordnet gezählt. Vor dem Speichern erscheint eine Vorschau der ersten Zeilen.',
+    ],
+  Headers: ['Encabezados', 'Kopteksten', 'Kopfzeilen'],
+  'Columns are found by their header name. The header names in the table are the names Ferlane looks for, so rename them to match your file. With "Also accept common header names" on, older names such as Filename or SpecifySource are still understood.':
+    [
+      'Las columnas se encuentran por su encabezado. Los nombres de la tabla son los que busca Ferlane; cámbialos para que coincidan con tu archivo. Con "Aceptar también encabezados habituales" activado se siguen entendiendo nombres antiguos como Filename o SpecifySource.',
+      'Kolommen worden gevonden via hun koptekst. De kopteksten in de tabel zijn de namen die Ferlane zoekt; pas ze aan je bestand aan. Met "Ook gangbare kopteksten accepteren" aan worden oudere namen zoals Filename of SpecifySource nog steeds begrepen.',
+      'Spalten werden über ihre Kopfzeile gefunden. Ferlane sucht nach den Namen in der Tabelle; sie lassen sich an die Datei anpassen. Mit "Auch übliche Kopfzeilennamen akzeptieren" werden auch ältere Namen wie Filename oder SpecifySource verstanden.',
+    ],
+  'Column order only': ['Solo orden de columnas', 'Alleen kolomvolgorde', 'Nur Spaltenreihenfolge'],
+  'With "Ignore header row" on, the first row of your file is skipped and the columns are read strictly in the order of the table. Use the Example CSV button to get a file in exactly this order.':
+    [
+      'Con "Ignorar la fila de encabezado" activado se omite la primera fila y las columnas se leen estrictamente en el orden de la tabla. Usa el botón CSV de ejemplo para obtener un archivo en este orden exacto.',
+      'Met "Koprij negeren" aan wordt de eerste rij overgeslagen en worden de kolommen strikt in de volgorde van de tabel gelezen. Gebruik de knop Voorbeeld-CSV voor een bestand in precies deze volgorde.',
+      'Mit "Kopfzeile ignorieren" wird die erste Zeile übersprungen und die Spalten werden streng in der Reihenfolge der Tabelle gelesen. Die Schaltfläche „Beispiel-CSV“ liefert eine Datei in genau dieser Reihenfolge.',
+    ],
+  'Empty cells': ['Celdas vacías', 'Lege cellen', 'Leere Zellen'],
+  'An empty cell never removes existing metadata. With "Only fill empty fields", values that are already in Ferlane are kept as well.':
+    [
+      'Una celda vacía nunca elimina metadatos existentes. Con "Solo rellenar campos vacíos" también se conservan los valores que ya están en Ferlane.',
+      'Een lege cel verwijdert nooit bestaande metagegevens. Met "Alleen lege velden invullen" blijven ook waarden behouden die al in Ferlane staan.',
+      'Eine leere Zelle entfernt nie vorhandene Metadaten. Mit "Nur leere Felder füllen" bleiben auch Werte erhalten, die schon in Ferlane stehen.',
+    ],
+  'Keywords are split with the separator you choose and duplicates are removed. Put the keywords in quotes in your CSV when the separator is also the column delimiter.':
+    [
+      'Las palabras clave se dividen con el separador que elijas y se quitan los duplicados. Ponlas entre comillas en tu CSV si el separador es también el delimitador de columnas.',
+      'Trefwoorden worden gesplitst met het gekozen scheidingsteken en dubbele worden verwijderd. Zet ze in je CSV tussen aanhalingstekens als het scheidingsteken ook de kolommen scheidt.',
+      'Schlagwörter werden mit dem gewählten Trennzeichen geteilt, Duplikate entfernt. In der CSV in Anführungszeichen setzen, wenn das Zeichen auch die Spalten trennt.',
+    ],
+  'Use one Location column, or add City, Region and Country columns. Without a Location value they are joined as City, Region, Country.':
+    [
+      'Usa una columna Ubicación o añade las columnas Ciudad, Región y País. Sin valor en Ubicación se unen como Ciudad, Región, País.',
+      'Gebruik één kolom Locatie of voeg de kolommen Stad, Regio en Land toe. Zonder waarde in Locatie worden ze samengevoegd als Stad, Regio, Land.',
+      'Eine Spalte „Ort“ verwenden oder die Spalten Stadt, Region und Land hinzufügen. Ohne Wert in „Ort“ werden sie als Stadt, Region, Land verbunden.',
+    ],
+  'Yes/no and price': ['Sí/no y precio', 'Ja/nee en prijs', 'Ja/Nein und Preis'],
+  'Editorial, Illustration and AI generated accept yes, true, y or 1 as yes; anything else is no. Price must be a number.':
+    [
+      'Editorial, Ilustración y Generado con IA aceptan yes, true, y o 1 como sí; cualquier otra cosa es no. El precio debe ser un número.',
+      'Editorial, Illustratie en Door AI gegenereerd accepteren yes, true, y of 1 als ja; al het andere is nee. Prijs moet een getal zijn.',
+      'Editorial, Illustration und KI-generiert akzeptieren yes, true, y oder 1 als Ja; alles andere ist Nein. Der Preis muss eine Zahl sein.',
+    ],
+  'Delimiter and encoding': ['Delimitador y codificación', 'Scheidingsteken en codering', 'Trennzeichen und Kodierung'],
+  'Detecting automatically works for files from Excel and Numbers. Choose Windows (Excel) if accented letters look wrong after the import.':
+    [
+      'La detección automática funciona con archivos de Excel y Numbers. Elige Windows (Excel) si las letras con acento se ven mal tras la importación.',
+      'Automatisch detecteren werkt voor bestanden uit Excel en Numbers. Kies Windows (Excel) als letters met accenten er na het importeren verkeerd uitzien.',
+      'Die automatische Erkennung funktioniert für Dateien aus Excel und Numbers. Windows (Excel) wählen, wenn Buchstaben mit Akzent nach dem Import falsch aussehen.',
+    ],
+  'How the import works': ['Cómo funciona la importación', 'Hoe het importeren werkt', 'So funktioniert der Import'],
+  'Review CSV import': ['Revisar importación CSV', 'CSV-import controleren', 'CSV-Import prüfen'],
+  'Only empty fields are filled. Existing values are kept.': [
+    'Solo se rellenan los campos vacíos. Los valores existentes se conservan.',
+    'Alleen lege velden worden ingevuld. Bestaande waarden blijven behouden.',
+    'Nur leere Felder werden gefüllt. Vorhandene Werte bleiben erhalten.',
+  ],
+  'Values in the CSV replace existing values. Blank cells leave them unchanged.': [
+    'Los valores del CSV sustituyen a los existentes. Las celdas vacías no los cambian.',
+    'Waarden in de CSV vervangen bestaande waarden. Lege cellen laten ze ongewijzigd.',
+    'Werte in der CSV ersetzen vorhandene Werte. Leere Zellen lassen sie unverändert.',
+  ],
+  'Could not import this CSV.': [
+    'No se pudo importar este CSV.',
+    'Deze CSV kon niet worden geïmporteerd.',
+    'Diese CSV konnte nicht importiert werden.',
+  ],
+  'Open a folder in the library before importing a CSV.': [
+    'Abre una carpeta de la biblioteca antes de importar un CSV.',
+    'Open een map in de bibliotheek voordat je een CSV importeert.',
+    'Vor dem CSV-Import einen Ordner in der Bibliothek öffnen.',
+  ],
+  'No CSV filenames matched files in the current folder.': [
+    'Ningún nombre de archivo del CSV coincide con archivos de la carpeta actual.',
+    'Geen bestandsnamen uit de CSV komen overeen met bestanden in de huidige map.',
+    'Keine Dateinamen der CSV passen zu Dateien im aktuellen Ordner.',
+  ],
+  'Comma, semicolon or pipe': [
+    'Coma, punto y coma o barra vertical',
+    'Komma, puntkomma of verticale streep',
+    'Komma, Semikolon oder senkrechter Strich',
+  ],
+  'Comma ,': ['Coma ,', 'Komma ,', 'Komma ,'],
+  'Semicolon ;': ['Punto y coma ;', 'Puntkomma ;', 'Semikolon ;'],
+  'Pipe |': ['Barra vertical |', 'Verticale streep |', 'Senkrechter Strich |'],
+  'Detect automatically': ['Detectar automáticamente', 'Automatisch detecteren', 'Automatisch erkennen'],
+  Tab: ['Tabulador', 'Tab', 'Tabulator'],
+  'Windows (Excel)': ['Windows (Excel)', 'Windows (Excel)', 'Windows (Excel)'],
+  'File name with extension (IMG_1.jpg)': [
+    'Nombre de archivo con extensión (IMG_1.jpg)',
+    'Bestandsnaam met extensie (IMG_1.jpg)',
+    'Dateiname mit Endung (IMG_1.jpg)',
+  ],
+  'File name without extension (IMG_1)': [
+    'Nombre de archivo sin extensión (IMG_1)',
+    'Bestandsnaam zonder extensie (IMG_1)',
+    'Dateiname ohne Endung (IMG_1)',
+  ],
+  'Replace existing values': [
+    'Sustituir valores existentes',
+    'Bestaande waarden vervangen',
+    'Vorhandene Werte ersetzen',
+  ],
+  'Only fill empty fields': ['Solo rellenar campos vacíos', 'Alleen lege velden invullen', 'Nur leere Felder füllen'],
+  'The CSV needs a header row and at least one data row.': [
+    'El CSV necesita una fila de encabezado y al menos una fila de datos.',
+    'De CSV heeft een koprij en ten minste één gegevensrij nodig.',
+    'Die CSV benötigt eine Kopfzeile und mindestens eine Datenzeile.',
+  ],
+  'The CSV contains an unclosed quoted field.': [
+    'El CSV contiene un campo entre comillas sin cerrar.',
+    'De CSV bevat een niet-afgesloten veld tussen aanhalingstekens.',
+    'Die CSV enthält ein nicht geschlossenes Feld in Anführungszeichen.',
+  ],
+  'Could not export the metadata CSV.': [
+    'No se pudo exportar el CSV de metadatos.',
+    'De metagegevens-CSV kon niet worden geëxporteerd.',
+    'Die Metadaten-CSV konnte nicht exportiert werden.',
+  ],
+  'Could not load Dreamstime options.': [
+    'No se pudieron cargar las opciones de Dreamstime.',
+    'Dreamstime-opties konden niet worden geladen.',
+    'Dreamstime-Optionen konnten nicht geladen werden.',
+  ],
+  'Export CSV ▾': ['Exportar CSV ▾', 'CSV exporteren ▾', 'CSV exportieren ▾'],
+  'all assets': ['todos los archivos', 'alle bestanden', 'alle Dateien'],
+  'uploaded assets': ['archivos subidos', 'geüploade bestanden', 'hochgeladene Dateien'],
+  'selected assets': ['archivos seleccionados', 'geselecteerde bestanden', 'ausgewählte Dateien'],
+  'No files in this scope use a Shutterstock-supported filename extension.': [
+    'Ningún archivo de este ámbito usa una extensión admitida por Shutterstock.',
+    'Geen bestanden in dit bereik gebruiken een door Shutterstock ondersteunde extensie.',
+    'Keine Datei in diesem Bereich hat eine von Shutterstock unterstützte Endung.',
+  ],
+  'There are no videos in this scope to export.': [
+    'No hay vídeos en este ámbito para exportar.',
+    "Er zijn geen video's in dit bereik om te exporteren.",
+    'In diesem Bereich gibt es keine Videos zum Exportieren.',
+  ],
+  'There are no images or illustrations in this scope to export.': [
+    'No hay imágenes ni ilustraciones en este ámbito para exportar.',
+    'Er zijn geen afbeeldingen of illustraties in dit bereik om te exporteren.',
+    'In diesem Bereich gibt es keine Bilder oder Illustrationen zum Exportieren.',
+  ],
+  'There are no Depositphotos-supported assets in this scope to export.': [
+    'No hay archivos admitidos por Depositphotos en este ámbito para exportar.',
+    'Er zijn geen door Depositphotos ondersteunde bestanden in dit bereik om te exporteren.',
+    'In diesem Bereich gibt es keine von Depositphotos unterstützten Dateien zum Exportieren.',
+  ],
+  'There are no JPG images, EPS vectors or videos in this scope to export for 123RF.': [
+    'No hay imágenes JPG, vectores EPS ni vídeos en este ámbito para exportar a 123RF.',
+    "Er zijn geen JPG-afbeeldingen, EPS-vectoren of video's in dit bereik om voor 123RF te exporteren.",
+    'In diesem Bereich gibt es keine JPG-Bilder, EPS-Vektoren oder Videos zum Exportieren für 123RF.',
+  ],
+  'There are no files in this scope to export.': [
+    'No hay archivos en este ámbito para exportar.',
+    'Er zijn geen bestanden in dit bereik om te exporteren.',
+    'In diesem Bereich gibt es keine Dateien zum Exportieren.',
+  ],
+  'Dreamstime image and video CSVs saved in a ZIP for {1}': [
+    'CSV de imágenes y vídeos de Dreamstime guardados en un ZIP para {1t}',
+    "Afbeeldings- en video-CSV's van Dreamstime in een ZIP opgeslagen voor {1t}",
+    'Bild- und Video-CSVs für Dreamstime in einer ZIP-Datei gespeichert für {1t}',
+  ],
+  'Metadata CSV saved for {1} · {2}': [
+    'CSV de metadatos guardado para {1t} · {2}',
+    'Metadata-CSV opgeslagen voor {1t} · {2}',
+    'Metadaten-CSV gespeichert für {1t} · {2}',
+  ],
+  'Image and video CSVs saved in a ZIP for {1} · Shutterstock': [
+    'CSV de imágenes y vídeos guardados en un ZIP para {1t} · Shutterstock',
+    "Afbeeldings- en video-CSV's in een ZIP opgeslagen voor {1t} · Shutterstock",
+    'Bild- und Video-CSVs in einer ZIP-Datei gespeichert für {1t} · Shutterstock',
+  ],
+  'Video CSV saved for {1} · Shutterstock': [
+    'CSV de vídeos guardado para {1t} · Shutterstock',
+    'Video-CSV opgeslagen voor {1t} · Shutterstock',
+    'Video-CSV gespeichert für {1t} · Shutterstock',
+  ],
+  'Image CSV saved for {1} · Shutterstock': [
+    'CSV de imágenes guardado para {1t} · Shutterstock',
+    'Afbeeldings-CSV opgeslagen voor {1t} · Shutterstock',
+    'Bild-CSV gespeichert für {1t} · Shutterstock',
+  ],
+  '{1#} unsupported file omitted': [
+    '{1} archivo no compatible omitido',
+    '{1} niet-ondersteund bestand weggelaten',
+    '{1} nicht unterstützte Datei ausgelassen',
+  ],
+  '{1#} unsupported or AI-generated file omitted': [
+    '{1} archivo no compatible o generado con IA omitido',
+    '{1} niet-ondersteund of door AI gegenereerd bestand weggelaten',
+    '{1} nicht unterstützte oder KI-generierte Datei ausgelassen',
+  ],
+  '{1#} unsupported or AI-generated files omitted': [
+    '{1} archivos no compatibles o generados con IA omitidos',
+    '{1} niet-ondersteunde of door AI gegenereerde bestanden weggelaten',
+    '{1} nicht unterstützte oder KI-generierte Dateien ausgelassen',
+  ],
+  '{1#} description exceeds 180 characters': [
+    '{1} descripción supera los 180 caracteres',
+    '{1} beschrijving is langer dan 180 tekens',
+    '{1} Beschreibung überschreitet 180 Zeichen',
+  ],
+  '{1#} file has a title (16–140 characters) or keyword count (6–100) Storyblocks would reject': [
+    '{1} archivo con un título (16–140 caracteres) o un número de palabras clave (6–100) que Storyblocks rechazaría',
+    '{1} bestand met een titel (16–140 tekens) of aantal trefwoorden (6–100) dat Storyblocks zou weigeren',
+    '{1} Datei mit einem Titel (16–140 Zeichen) oder einer Stichwortanzahl (6–100), die Storyblocks ablehnen würde',
+  ],
+  '{1#} video had no matching VideoHive category from Category 1': [
+    '{1} vídeo sin categoría de VideoHive para la Categoría 1',
+    '{1} video zonder passende VideoHive-categorie voor Categorie 1',
+    '{1} Video ohne passende VideoHive-Kategorie zu Kategorie 1',
+  ],
+  '{1#} videos had no matching VideoHive category from Category 1': [
+    '{1} vídeos sin categoría de VideoHive para la Categoría 1',
+    "{1} video's zonder passende VideoHive-categorie voor Categorie 1",
+    '{1} Videos ohne passende VideoHive-Kategorie zu Kategorie 1',
+  ],
+  'Importing…': ['Importando…', 'Importeren…', 'Wird importiert…'],
+  'The Ferlane Insights importer is not ready yet.': [
+    'El importador de Ferlane Insights aún no está listo.',
+    'De importfunctie van Ferlane Insights is nog niet gereed.',
+    'Der Import aus Ferlane Insights ist noch nicht bereit.',
+  ],
+  'Ferlane Insights import failed: {1}': [
+    'La importación de Ferlane Insights falló: {1t}',
+    'Importeren uit Ferlane Insights mislukt: {1t}',
+    'Import aus Ferlane Insights fehlgeschlagen: {1t}',
+  ],
+  'Import metadata': ['Importar metadatos', 'Metagegevens importeren', 'Metadaten importieren'],
+  'Fill missing metadata from matching Ferlane Insights files in the current folder.': [
+    'Rellena los metadatos que faltan con los archivos coincidentes de Ferlane Insights en la carpeta actual.',
+    'Vul ontbrekende metagegevens aan uit overeenkomende Ferlane Insights-bestanden in de huidige map.',
+    'Fehlende Metadaten aus passenden Ferlane-Insights-Dateien im aktuellen Ordner ergänzen.',
+  ],
+  'Import status': ['Importar estado', 'Status importeren', 'Status importieren'],
+  'Update agency upload status from matching Ferlane Insights files in the current folder.': [
+    'Actualiza el estado de subida por agencia con los archivos coincidentes de Ferlane Insights en la carpeta actual.',
+    'Werk de uploadstatus per bureau bij uit overeenkomende Ferlane Insights-bestanden in de huidige map.',
+    'Upload-Status je Agentur aus passenden Ferlane-Insights-Dateien im aktuellen Ordner aktualisieren.',
+  ],
+  '{1} Rename is disabled until the check succeeds.': [
+    '{1t} No se puede cambiar el nombre hasta que la comprobación funcione.',
+    '{1t} Hernoemen is uitgeschakeld totdat de controle lukt.',
+    '{1t} Das Umbenennen ist gesperrt, bis die Prüfung gelingt.',
+  ],
+  'Loading every media file in this folder…': [
+    'Cargando todos los archivos multimedia de esta carpeta…',
+    'Alle mediabestanden in deze map laden…',
+    'Alle Mediendateien in diesem Ordner werden geladen…',
+  ],
+  'Checking proposed names against the library database…': [
+    'Comparando los nombres propuestos con la base de datos de la biblioteca…',
+    'Voorgestelde namen met de bibliotheekdatabase vergelijken…',
+    'Vorgeschlagene Namen werden mit der Bibliotheksdatenbank verglichen…',
+  ],
+  Warnings: ['Advertencias', 'Waarschuwingen', 'Warnungen'],
+  'Open a folder in the library first.': [
+    'Abre primero una carpeta de la biblioteca.',
+    'Open eerst een map in de bibliotheek.',
+    'Zuerst einen Ordner in der Bibliothek öffnen.',
+  ],
+  'Could not check filenames in the library database.': [
+    'No se pudieron comprobar los nombres en la base de datos de la biblioteca.',
+    'Bestandsnamen konden niet in de bibliotheekdatabase worden gecontroleerd.',
+    'Dateinamen konnten nicht in der Bibliotheksdatenbank geprüft werden.',
+  ],
+  'Could not list files in this folder.': [
+    'No se pudieron listar los archivos de esta carpeta.',
+    'De bestanden in deze map konden niet worden weergegeven.',
+    'Die Dateien in diesem Ordner konnten nicht aufgelistet werden.',
+  ],
+  'Renaming…': ['Cambiando nombres…', 'Hernoemen…', 'Wird umbenannt…'],
+  'The selected files could not be renamed.': [
+    'No se pudo cambiar el nombre de los archivos seleccionados.',
+    'De geselecteerde bestanden konden niet worden hernoemd.',
+    'Die ausgewählten Dateien konnten nicht umbenannt werden.',
+  ],
+  'Could not rename the selected files.': [
+    'No se pudo cambiar el nombre de los archivos seleccionados.',
+    'De geselecteerde bestanden konden niet worden hernoemd.',
+    'Die ausgewählten Dateien konnten nicht umbenannt werden.',
+  ],
+  'Filename needs attention.': [
+    'El nombre del archivo requiere atención.',
+    'Bestandsnaam vereist aandacht.',
+    'Dateiname erfordert Aufmerksamkeit.',
+  ],
+  'This filename already appears in the library database.': [
+    'Este nombre de archivo ya aparece en la base de datos de la biblioteca.',
+    'Deze bestandsnaam staat al in de bibliotheekdatabase.',
+    'Dieser Dateiname steht bereits in der Bibliotheksdatenbank.',
+  ],
+  'This rename pattern creates duplicate filenames.': [
+    'Este patrón crea nombres de archivo duplicados.',
+    'Dit naampatroon levert dubbele bestandsnamen op.',
+    'Dieses Namensmuster ergibt doppelte Dateinamen.',
+  ],
+  'This name is still used by another selected file.': [
+    'Otro archivo seleccionado todavía usa este nombre.',
+    'Deze naam wordt nog gebruikt door een ander geselecteerd bestand.',
+    'Dieser Name wird noch von einer anderen ausgewählten Datei verwendet.',
+  ],
+  'A file with this name already exists in the folder.': [
+    'Ya existe un archivo con este nombre en la carpeta.',
+    'Er bestaat al een bestand met deze naam in de map.',
+    'Im Ordner gibt es bereits eine Datei mit diesem Namen.',
+  ],
+  'Checking for Ferlane Insights…': [
+    'Buscando Ferlane Insights…',
+    'Zoeken naar Ferlane Insights…',
+    'Ferlane Insights wird gesucht…',
+  ],
+  'Ferlane Insights detected on this computer': [
+    'Ferlane Insights detectado en este equipo',
+    'Ferlane Insights gedetecteerd op deze computer',
+    'Ferlane Insights auf diesem Computer gefunden',
+  ],
+  'Successfully connected · read-only': [
+    'Conexión correcta · solo lectura',
+    'Verbinding gemaakt · alleen-lezen',
+    'Erfolgreich verbunden · schreibgeschützt',
+  ],
+  'Could not connect': ['No se pudo conectar', 'Kon geen verbinding maken', 'Verbindung fehlgeschlagen'],
+  'Connection key copied from Ferlane Insights': [
+    'Clave de conexión copiada de Ferlane Insights',
+    'Verbindingssleutel gekopieerd uit Ferlane Insights',
+    'Aus Ferlane Insights kopierter Verbindungsschlüssel',
+  ],
+  'Paste the key copied from Ferlane Insights settings': [
+    'Pega la clave copiada de la configuración de Ferlane Insights',
+    'Plak de sleutel die je uit de instellingen van Ferlane Insights hebt gekopieerd',
+    'Den aus den Einstellungen von Ferlane Insights kopierten Schlüssel einfügen',
+  ],
+  'How to get the connection key': [
+    'Cómo obtener la clave de conexión',
+    'Hoe je de verbindingssleutel krijgt',
+    'So erhält man den Verbindungsschlüssel',
+  ],
+  'Open Ferlane Insights, go to Settings, and copy the connection key for Ferlane.': [
+    'Abre Ferlane Insights, ve a Configuración y copia la clave de conexión para Ferlane.',
+    'Open Ferlane Insights, ga naar Instellingen en kopieer de verbindingssleutel voor Ferlane.',
+    'Ferlane Insights öffnen, zu den Einstellungen gehen und den Verbindungsschlüssel für Ferlane kopieren.',
+  ],
+  'Connection key from Ferlane Insights': [
+    'Clave de conexión de Ferlane Insights',
+    'Verbindingssleutel van Ferlane Insights',
+    'Verbindungsschlüssel aus Ferlane Insights',
+  ],
+  'Paste the connection key from Ferlane Insights first.': [
+    'Pega primero la clave de conexión de Ferlane Insights.',
+    'Plak eerst de verbindingssleutel van Ferlane Insights.',
+    'Zuerst den Verbindungsschlüssel aus Ferlane Insights einfügen.',
+  ],
+  'The connection key could not be opened.': [
+    'No se pudo abrir la clave de conexión.',
+    'De verbindingssleutel kon niet worden geopend.',
+    'Der Verbindungsschlüssel konnte nicht geöffnet werden.',
+  ],
+  'Ferlane Insights was detected, but its standard database location could not be opened.': [
+    'Se detectó Ferlane Insights, pero no se pudo abrir su base de datos en la ubicación habitual.',
+    'Ferlane Insights is gedetecteerd, maar de database op de standaardlocatie kon niet worden geopend.',
+    'Ferlane Insights wurde gefunden, aber die Datenbank am üblichen Ort konnte nicht geöffnet werden.',
+  ],
+  'Please insert the connection key from Ferlane Insights.': [
+    'Introduce la clave de conexión de Ferlane Insights.',
+    'Voer de verbindingssleutel van Ferlane Insights in.',
+    'Bitte den Verbindungsschlüssel aus Ferlane Insights eingeben.',
+  ],
+  'Connecting…': ['Conectando…', 'Verbinden…', 'Verbindung wird hergestellt…'],
+  'Connection to Ferlane Insights': [
+    'Conexión con Ferlane Insights',
+    'Verbinding met Ferlane Insights',
+    'Verbindung zu Ferlane Insights',
+  ],
+  'Ferlane connects to the local Ferlane Insights database.': [
+    'Ferlane se conecta a la base de datos local de Ferlane Insights.',
+    'Ferlane maakt verbinding met de lokale database van Ferlane Insights.',
+    'Ferlane verbindet sich mit der lokalen Datenbank von Ferlane Insights.',
+  ],
+  'Ferlane Insights check · {1#} assets checked · {2#} statuses changed': [
+    'Comprobación de Ferlane Insights · {1} archivos comprobados · {2} estados cambiados',
+    'Ferlane Insights-controle · {1} bestanden gecontroleerd · {2} statussen gewijzigd',
+    'Ferlane-Insights-Prüfung · {1} Dateien geprüft · {2} Status geändert',
+  ],
+  'Ferlane Insights status check unavailable': [
+    'Comprobación de estado de Ferlane Insights no disponible',
+    'Statuscontrole van Ferlane Insights niet beschikbaar',
+    'Statusprüfung von Ferlane Insights nicht verfügbar',
+  ],
+  'Could not read the Ferlane Insights assets table.': [
+    'No se pudo leer la tabla de archivos de Ferlane Insights.',
+    'De bestandentabel van Ferlane Insights kon niet worden gelezen.',
+    'Die Dateitabelle von Ferlane Insights konnte nicht gelesen werden.',
+  ],
+  'Open a folder in the library before importing Ferlane Insights data.': [
+    'Abre una carpeta de la biblioteca antes de importar datos de Ferlane Insights.',
+    'Open een map in de bibliotheek voordat je gegevens uit Ferlane Insights importeert.',
+    'Vor dem Import aus Ferlane Insights einen Ordner in der Bibliothek öffnen.',
+  ],
+  'There are no available files in the current folder to match.': [
+    'No hay archivos disponibles en la carpeta actual para emparejar.',
+    'Er zijn geen beschikbare bestanden in de huidige map om te vergelijken.',
+    'Im aktuellen Ordner gibt es keine verfügbaren Dateien zum Abgleichen.',
+  ],
+  'Ferlane Insights matched {1#} of {2#} files': [
+    'Ferlane Insights encontró {1} de {2} archivos',
+    'Ferlane Insights vond {1} van {2} bestanden',
+    'Ferlane Insights hat {1} von {2} Dateien zugeordnet',
+  ],
+  'filled missing metadata and saved {1#} asset record': [
+    'metadatos completados y {1} registro guardado',
+    'ontbrekende metagegevens aangevuld en {1} bestand opgeslagen',
+    'fehlende Metadaten ergänzt und {1} Eintrag gespeichert',
+  ],
+  'filled missing metadata and saved {1#} asset records': [
+    'metadatos completados y {1} registros guardados',
+    'ontbrekende metagegevens aangevuld en {1} bestanden opgeslagen',
+    'fehlende Metadaten ergänzt und {1} Einträge gespeichert',
+  ],
+  'updated {1#} agency status': [
+    '{1} estado de agencia actualizado',
+    '{1} bureaustatus bijgewerkt',
+    '{1} Agenturstatus aktualisiert',
+  ],
+  'updated {1#} agency statuses': [
+    '{1} estados de agencia actualizados',
+    '{1} bureaustatussen bijgewerkt',
+    '{1} Agenturstatus aktualisiert',
+  ],
+  '{1#} with ambiguous agency matches': [
+    '{1} con coincidencias de agencia ambiguas',
+    '{1} met dubbelzinnige bureau-overeenkomsten',
+    '{1} mit mehrdeutigen Agenturzuordnungen',
+  ],
+  '{1#} failed to save': [
+    '{1} no se pudieron guardar',
+    '{1} konden niet worden opgeslagen',
+    '{1} konnten nicht gespeichert werden',
+  ],
+  'Model and property release attached': [
+    'Autorización de modelo y de propiedad adjuntas',
+    'Model- en eigendomsvrijwaring bijgevoegd',
+    'Model- und Eigentumsfreigabe beigefügt',
+  ],
+  'Color theme': ['Tema de color', 'Kleurthema', 'Farbschema'],
+  'Choose the look and color palette for Ferlane.': [
+    'Elige el aspecto y la paleta de colores de Ferlane.',
+    'Kies het uiterlijk en kleurenpalet van Ferlane.',
+    'Aussehen und Farbpalette von Ferlane wählen.',
+  ],
+  'Select the language for the application interface.': [
+    'Selecciona el idioma de la interfaz de la aplicación.',
+    'Selecteer de taal van de app-interface.',
+    'Die Sprache der Oberfläche wählen.',
+  ],
+  'The bug report could not be sent. Please try again later.': [
+    'No se pudo enviar el informe de error. Inténtalo de nuevo más tarde.',
+    'Het foutrapport kon niet worden verzonden. Probeer het later opnieuw.',
+    'Der Fehlerbericht konnte nicht gesendet werden. Bitte später erneut versuchen.',
+  ],
+  'What happened? What were you doing just before it happened?': [
+    '¿Qué ocurrió? ¿Qué estabas haciendo justo antes?',
+    'Wat gebeurde er? Wat deed je vlak daarvoor?',
+    'Was ist passiert? Was geschah unmittelbar davor?',
+  ],
+  'Checking this session for failed uploads…': [
+    'Buscando subidas fallidas en esta sesión…',
+    'Deze sessie controleren op mislukte uploads…',
+    'Diese Sitzung wird auf fehlgeschlagene Uploads geprüft…',
+  ],
+  'Preview included logs': [
+    'Ver los registros incluidos',
+    'Meegestuurde logboeken bekijken',
+    'Enthaltene Protokolle ansehen',
+  ],
+  'Send report': ['Enviar informe', 'Rapport verzenden', 'Bericht senden'],
+  'Sending…': ['Enviando…', 'Verzenden…', 'Wird gesendet…'],
+  'Report sent. Thank you.': [
+    'Informe enviado. Gracias.',
+    'Rapport verzonden. Bedankt.',
+    'Bericht gesendet. Vielen Dank.',
+  ],
+  'Describe what happened and what you expected. Your report is sent to Ferlane and linked to your account.': [
+    'Describe qué ocurrió y qué esperabas. Tu informe se envía a Ferlane y se vincula a tu cuenta.',
+    'Beschrijf wat er gebeurde en wat je verwachtte. Je rapport wordt naar Ferlane gestuurd en aan je account gekoppeld.',
+    'Beschreiben, was passiert ist und was erwartet wurde. Der Bericht geht an Ferlane und wird mit dem Konto verknüpft.',
+  ],
+  Message: ['Mensaje', 'Bericht', 'Nachricht'],
+  'Include anonymized logs from the latest three failed upload attempts': [
+    'Incluir registros anónimos de los últimos tres intentos de subida fallidos',
+    'Geanonimiseerde logboeken van de laatste drie mislukte uploadpogingen meesturen',
+    'Anonymisierte Protokolle der letzten drei fehlgeschlagenen Upload-Versuche beifügen',
+  ],
+  'No failed upload attempts have been recorded.': [
+    'No se ha registrado ningún intento de subida fallido.',
+    'Er zijn geen mislukte uploadpogingen vastgelegd.',
+    'Es wurden keine fehlgeschlagenen Upload-Versuche aufgezeichnet.',
+  ],
+  'Add to Free section if not qualified for paid section': [
+    'Añadir a la sección gratuita si no es apto para la de pago',
+    'Aan de gratis sectie toevoegen als het niet geschikt is voor de betaalde',
+    'Zum kostenlosen Bereich hinzufügen, wenn nicht für den bezahlten geeignet',
+  ],
+  'Enable Web Usage (W-EL) license': [
+    'Activar licencia de uso web (W-EL)',
+    'Licentie voor webgebruik (W-EL) inschakelen',
+    'Lizenz für Webnutzung (W-EL) aktivieren',
+  ],
+  'Enable Print Usage (P-EL) license': [
+    'Activar licencia de uso impreso (P-EL)',
+    'Licentie voor drukwerk (P-EL) inschakelen',
+    'Lizenz für Drucknutzung (P-EL) aktivieren',
+  ],
+  'Enable Sell the rights (SR)': [
+    'Activar venta de derechos (SR)',
+    'Verkoop van rechten (SR) inschakelen',
+    'Verkauf der Rechte (SR) aktivieren',
+  ],
+  'Enter a price': ['Introduce un precio', 'Voer een prijs in', 'Einen Preis eingeben'],
+  'Save Dreamstime options': [
+    'Guardar opciones de Dreamstime',
+    'Dreamstime-opties opslaan',
+    'Dreamstime-Optionen speichern',
+  ],
+  'Dreamstime options': ['Opciones de Dreamstime', 'Dreamstime-opties', 'Dreamstime-Optionen'],
+  'SR Price': ['Precio SR', 'SR-prijs', 'SR-Preis'],
+  'Could not load Dreamstime options: {1}': [
+    'No se pudieron cargar las opciones de Dreamstime: {1t}',
+    'Dreamstime-opties konden niet worden geladen: {1t}',
+    'Dreamstime-Optionen konnten nicht geladen werden: {1t}',
+  ],
+  'Could not save Dreamstime options.': [
+    'No se pudieron guardar las opciones de Dreamstime.',
+    'Dreamstime-opties konden niet worden opgeslagen.',
+    'Dreamstime-Optionen konnten nicht gespeichert werden.',
+  ],
+  'App preferences': ['Preferencias de la aplicación', 'Appvoorkeuren', 'App-Einstellungen'],
+  'CSV import': ['Importación CSV', 'CSV-import', 'CSV-Import'],
+  'Report a bug': ['Informar de un error', 'Een fout melden', 'Fehler melden'],
+  'Settings sections': ['Secciones de configuración', 'Instellingensecties', 'Einstellungsbereiche'],
+  'Shortcut change canceled.': [
+    'Cambio de atajo cancelado.',
+    'Wijziging van sneltoets geannuleerd.',
+    'Änderung des Tastenkürzels abgebrochen.',
+  ],
+  'Shortcut saved.': ['Atajo guardado.', 'Sneltoets opgeslagen.', 'Tastenkürzel gespeichert.'],
+  'Restore default shortcuts': [
+    'Restablecer atajos predeterminados',
+    'Standaardsneltoetsen herstellen',
+    'Standard-Tastenkürzel wiederherstellen',
+  ],
+  'Default shortcuts restored.': [
+    'Atajos predeterminados restablecidos.',
+    'Standaardsneltoetsen hersteld.',
+    'Standard-Tastenkürzel wiederhergestellt.',
+  ],
+  'Choose a shortcut, then press the new key combination. Changes apply immediately and are saved on this device.': [
+    'Elige un atajo y pulsa la nueva combinación de teclas. Los cambios se aplican al instante y se guardan en este dispositivo.',
+    'Kies een sneltoets en druk op de nieuwe toetscombinatie. Wijzigingen gelden meteen en worden op dit apparaat opgeslagen.',
+    'Ein Tastenkürzel wählen und die neue Kombination drücken. Änderungen gelten sofort und werden auf diesem Gerät gespeichert.',
+  ],
+  'Use a modifier such as Command or Control for letter keys.': [
+    'Usa un modificador como Comando o Control con las letras.',
+    'Gebruik een speciale toets zoals Command of Control bij letters.',
+    'Für Buchstaben eine Zusatztaste wie Command oder Control verwenden.',
+  ],
+  'This combination is reserved by the system. Choose another.': [
+    'El sistema reserva esta combinación. Elige otra.',
+    'Deze combinatie is gereserveerd door het systeem. Kies een andere.',
+    'Diese Kombination ist vom System reserviert. Eine andere wählen.',
+  ],
+  'Expand sidebar': ['Expandir barra lateral', 'Zijbalk uitklappen', 'Seitenleiste ausklappen'],
+  'Remove sound from videos before upload': [
+    'Quitar el sonido de los vídeos antes de subirlos',
+    "Geluid uit video's verwijderen vóór het uploaden",
+    'Ton vor dem Upload aus Videos entfernen',
+  ],
+  'Could not load the setting: {1}': [
+    'No se pudo cargar el ajuste: {1t}',
+    'De instelling kon niet worden geladen: {1t}',
+    'Die Einstellung konnte nicht geladen werden: {1t}',
+  ],
+  'Uploads a temporary copy without audio. Your original video stays unchanged. Make sure there is enough disk space available as this option will temporarily duplicate your videos.':
+    [
+      'Sube una copia temporal sin audio. Tu vídeo original no cambia. Asegúrate de que haya espacio en disco suficiente, ya que esta opción duplica los vídeos temporalmente.',
+      "Uploadt een tijdelijke kopie zonder geluid. Je originele video blijft ongewijzigd. Zorg voor genoeg schijfruimte, want deze optie maakt tijdelijk een kopie van je video's.",
+      'Lädt eine temporäre Kopie ohne Ton hoch. Das Originalvideo bleibt unverändert. Für genügend Speicherplatz sorgen, da diese Option Videos vorübergehend verdoppelt.',
+    ],
+};

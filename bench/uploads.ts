@@ -49,7 +49,11 @@ async function sendPhotos(root: string, print: PrintRow): Promise<void> {
     const assets = createService(library);
     await assets.handlers.assets.loadDirectory(CALLER, photos, 'bench', 100);
     library.addCustomAgency(AGENCY);
+    let arrived = 0;
     const queue = createTestQueue(() => library, {
+      uploadLog: (_level, event) => {
+        if (event === 'job.completed') arrived++;
+      },
       ...servers.transports(),
       ...assets,
       hashFile: createHashWorkers(resolve('dist/src/main/features/uploads/queue/hash-files.worker.js')),
@@ -58,7 +62,7 @@ async function sendPhotos(root: string, print: PrintRow): Promise<void> {
     const value = await milliseconds(async () => {
       for (const { path } of library.getAssetsUnderDirectory(photos)) library.scheduleUploadJobs(path, [AGENCY]);
       await queue.processUploadQueue();
-      while (library.countUploadJobs({ stages: ['waiting', 'uploading'] }) > 0) await delay(20);
+      while (arrived < PHOTOS) await delay(5);
     });
     const sent = readdirSync(folder);
     if (sent.length !== PHOTOS || sent.some((name) => name.startsWith('.'))) throw new Error(`Sent: ${sent}`);

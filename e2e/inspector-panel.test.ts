@@ -104,11 +104,12 @@ test('the full-size view opens by double click, steps on with the arrow keys, an
 
 test('a label leads to its own field, the Tab key from field to field, and an arrow key to the keywords', async () => {
   const page = await open();
-  const focused = () => page.evaluate(() => document.activeElement?.id);
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent?.split(' ')[0]);
   await page.locator('.field-label-text', { hasText: 'Location' }).click();
   expect(await focused()).toBe('location-input');
-  const next = ['editorial-input', 'illustration-input', 'keyword-entry-input', 'releases-input'];
-  for (const id of next) {
+  const keywordTools = ['Getty', 'keyword-entry-input', 'Suggestions', 'Presets'];
+  for (const id of ['editorial-input', 'illustration-input', ...keywordTools, 'releases-input']) {
     await page.keyboard.press('Tab');
     expect(await focused()).toBe(id);
   }
@@ -144,9 +145,9 @@ test('the detached studio takes the form apart and puts it together again', asyn
     card.insertAdjacentHTML('beforeend', '<div class="keyword-presets-panel" id="late"></div>');
   });
   await change('changing');
-  expect(await order()).toEqual(before.flatMap((id) => (id === 'keyword-editor' ? [id, 'late'] : [id])));
+  expect(await order()).toEqual(before.flatMap((id) => (id === 'releases-input' ? ['late', id] : [id])));
   expect(await page.locator('.detached-studio-copy, .detached-studio-bottom').count()).toBe(0);
-  await page.locator('.keyword-field + #late').waitFor({ state: 'attached' });
+  await page.locator('.getty-keywords-panel + #late').waitFor({ state: 'attached' });
 });
 
 test('a price keeps the cents after a comma, typed or pasted, and the mouse wheel leaves it alone', async () => {

@@ -58,11 +58,11 @@ function start({ app, windows }: Desktop): void {
 
   shutdown.install({
     userData,
+    stopUploads: uploads.queue.pauseForShutdown,
     windows: ownWindows,
     confirmSession: services.account.confirmSession,
     pendingSaves: media.assets.pendingFileWork,
     stop: () => {
-      uploads.queue.pauseForShutdown();
       media.previews.stopProcesses();
       silentCopies.stop();
       media.assets.stopAudioChecks();

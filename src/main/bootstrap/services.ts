@@ -33,6 +33,7 @@ import { createWindows } from '../windows/workspace-windows.ts';
 import { createAgencyServices } from './agency-services.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
+import { createPortalServices } from './portal-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 import { createServerRoutine } from './server-routine.ts';
 import { createUploadServices } from './upload-services.ts';
@@ -113,13 +114,20 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     locateFfmpeg: media.locateFfmpeg,
   });
+  const { portals, restoreBatches } = createPortalServices(desktop, messages, getDatabase);
   const agencies = createAgencyServices({
     ...secureStorage,
+    portals,
     userData,
     getDatabase,
     uploadLog: diagnostics.uploadLog,
   });
-  const workspace = createWindows({ ...desktop, messages, appRoot });
+  const workspace = createWindows({
+    ...desktop,
+    messages,
+    appRoot,
+    interruptUploads: () => uploads.queue.lockForAccount(),
+  });
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
   const publicKey = (!app.isPackaged() && process.env.FERLANE_DICTIONARY_PUBLIC_KEY) || DICTIONARY_PUBLIC_KEY_PEM;
@@ -159,6 +167,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
   const uploads = createUploadServices({
     ...diagnostics,
     ...agencies,
+    portals,
     appRoot,
     messages,
     getDatabase,
@@ -235,6 +244,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     preferences,
     media,
     silentCopies,
+    restoreBatches,
     keywords,
     uploads,
     heartbeat,

@@ -39,6 +39,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   const { blocked } = await services.updateGate.run();
   if (blocked || isShuttingDown()) return;
 
+  services.restoreBatches(library);
   restoreUploads(library, services);
   library.migrateSettings(services.preferences.getSettings());
   restoreFolderLists(services.preferences.getSettings(), library);

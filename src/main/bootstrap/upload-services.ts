@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import type { UploadLog } from '../diagnostics/upload-diagnostics.ts';
 import type { AccountService } from '../features/account/types.ts';
 import type { AgencyConnections } from '../features/agencies/types.ts';
-import type { Portals } from '../features/portals/types.ts';
 import { createAgencyCopies } from '../features/uploads/agency-copies.ts';
 import { createHashWorkers } from '../features/uploads/queue/hash-files.ts';
 import { createOutcomeReporter } from '../features/uploads/queue/outcome-reporter.ts';
@@ -16,6 +15,7 @@ interface Dependencies
   extends Pick<
     UploadQueueDependencies,
     | 'messages'
+    | 'portals'
     | 'silentCopies'
     | 'getRecentFailedUploadDiagnostics'
     | 'discardUploadDiagnostic'
@@ -46,7 +46,6 @@ export function createUploadServices(dependencies: Dependencies) {
     ...transports,
     ...createAgencyCopies({ ...embedded, readTechnicalMetadata }),
     ...connections,
-    portals: noPortals,
     getDatabase,
     readTechnicalMetadata,
     inspectAsset: assets.inspectAsset,
@@ -67,24 +66,3 @@ function installationId(getDatabase: GetDatabase): string {
   getDatabase()?.savePreference('account.installationId', id);
   return id;
 }
-
-const notBuilt = async (): Promise<never> => {
-  throw new Error('This is not available yet.');
-};
-
-const noPortals: Portals = {
-  loginAdobeBrowser: notBuilt,
-  checkAdobeBrowserSession: notBuilt,
-  clearAdobeBrowserSession: notBuilt,
-  loginAmazingAerialBrowser: notBuilt,
-  checkAmazingAerialBrowserSession: notBuilt,
-  clearAmazingAerialBrowserSession: notBuilt,
-  testGettyBrowserCredentials: notBuilt,
-  clearGettyBrowserSession: notBuilt,
-  uploadAdobeInBrowser: notBuilt,
-  uploadAmazingAerialInBrowser: notBuilt,
-  uploadGettyInBrowser: notBuilt,
-  closeAdobeBrowserIfIdle: () => {},
-  closeAmazingAerialBrowserIfIdle: () => {},
-  closeGettyBrowserIfIdle: () => {},
-};

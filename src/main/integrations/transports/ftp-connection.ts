@@ -15,6 +15,9 @@ import type { ReadSource } from './speed-limit.ts';
 /** How long a server that has cut a data connection may take to say why. */
 const REASON_TIMEOUT_MS = 2000;
 
+/** Else the network waits for the disk, and the disk for the network. */
+const READ_AHEAD_BYTES = 4 * 1024 * 1024;
+
 /** FTP, and FTPS with explicit TLS. */
 export function createFtpConnection(login: ServerLogin, client: Client, readSource: ReadSource): ServerConnection {
   let isClosed = false;
@@ -115,7 +118,7 @@ async function store(client: Client, upload: FileUpload, source: Readable): Prom
 
 /** The local file as a stream, which remembers whether reading it has failed: that is no fault of the server. */
 function createSource(upload: FileUpload, readSource: ReadSource) {
-  const chunks = readSource(upload);
+  const chunks = readSource(upload, READ_AHEAD_BYTES / 2);
   let failure: unknown;
   const iterator = {
     next: () =>
@@ -125,7 +128,13 @@ function createSource(upload: FileUpload, readSource: ReadSource) {
       }),
     return: () => chunks.return(),
   };
-  const stream = Readable.from({ [Symbol.asyncIterator]: () => iterator }, { objectMode: false });
+  const stream = Readable.from(
+    { [Symbol.asyncIterator]: () => iterator },
+    {
+      objectMode: false,
+      highWaterMark: READ_AHEAD_BYTES,
+    },
+  );
   return { stream, failure: () => failure };
 }
 

@@ -4,7 +4,7 @@ import { errorCode, errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { findVectorPreviewCompanions, vectorCompanionFields } from '../../assets/files/vector-companions.ts';
 import { filenameRefusal, measurePreview } from './check-upload.ts';
-import { lookAt, NO_FILE } from './source-files.ts';
+import { NO_FILE, requireReadable } from './source-files.ts';
 
 export interface PreflightDependencies {
   getDatabase: GetDatabase;
@@ -25,7 +25,7 @@ export function createItemPreflight({ getDatabase, inspectAsset, readTechnicalMe
     if (!info) return { ok: false, fileReadable: false, reason: 'Asset is no longer in the library.' };
     if (info.filenameIssue) return { ...info, ok: false, code: 'filename', reason: filenameRefusal(info) };
     try {
-      await lookAt(sourcePath);
+      await requireReadable(sourcePath);
       const companions = await findVectorPreviewCompanions(sourcePath);
       const jpeg = companions?.jpegPath;
       return {

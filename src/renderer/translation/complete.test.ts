@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { accountStrings } from '../../shared/translation/account-texts.ts';
 import type { TranslationTable } from '../../shared/translation/table.ts';
+import { translateRequirement } from '../features/agencies/requirements/requirement-translation.ts';
 import { agencyMessages, amazingAerialMessages } from './agency-messages.ts';
 import { attributeStrings } from './attribute-strings.ts';
 import { textsOfProgram } from './marked-texts.fixture.ts';
-import { translateText } from './translate-text.ts';
+import { translateAttribute, translateText } from './translate-text.ts';
 import { tables } from './ui-strings.ts';
 
 /** Names, formats and units that are the same in every language. */
@@ -16,11 +17,15 @@ test('every text that the program shows has a translation', () => {
   expect(missing.map(({ text, place }) => `${place} ${text}`)).toEqual([]);
 });
 
-/** A text with parts is tried with numbers and with names in them. */
+/** A text with parts is tried with numbers and with names in them. What agencies ask for is in English and Spanish. */
 function isTranslated(text: string): boolean {
-  const samples = [text.replace(/\{\d\}/g, '3'), text.replace(/\{\d\}/g, 'xyz')];
+  if (known.has(text)) return true;
+  const samples = ['3', 'xyz', 'SVG'].map((part) => text.trim().replace(/\{\d\}/g, part));
   return samples.some(
-    (sample) => known.has(text) || ['es', 'nl', 'de'].some((to) => translateText(sample, to) !== sample),
+    (sample) =>
+      ['es', 'nl', 'de'].some(
+        (to) => translateText(sample, to) !== sample || translateAttribute(sample, to) !== sample,
+      ) || translateRequirement(sample, 'es') !== sample,
   );
 }
 
@@ -32,7 +37,7 @@ const all: [string, TranslationTable][] = [
 const known = new Set(all.flatMap(([, table]) => Object.keys(table).map((text) => text.replaceAll('#}', '}'))));
 
 test('translations keep the marks, numbers and parts of their texts; no text stands in two tables', () => {
-  const end = (text: string) => /[.…:!?)⌄→]?$/.exec(text.replace(/(Min|Sek)\.$/, ''))?.[0];
+  const end = (text: string) => /[.…:!?⌄→]?$/.exec(text.replace(/(Min|Sek)\.$/, ''))?.[0];
   const parts = (text: string) =>
     [...text.matchAll(/\{(\d|a)[#t]?\}/g)]
       .map(([, name]) => name)

@@ -26,7 +26,6 @@ export const deliveryStrings: TranslationTable = {
   Restore: ['Restaurar', 'Herstellen', 'Wiederherstellen'],
   Agency: ['Agencia', 'Bureau', 'Agentur'],
   Asset: ['Archivo', 'Bestand', 'Datei'],
-  'High", "Medium", "Low': ['Alto", "Medio", "Bajo', 'Hoog", "Gemiddeld", "Laag', 'Hoch", "Mittel", "Niedrig'],
   'DELIVERY SETTINGS': ['CONFIGURACIÓN DE ENTREGA', 'LEVERINGSINSTELLINGEN', 'VERSANDEINSTELLUNGEN'],
   'AGENCY CONNECTIONS': ['CONEXIONES DE AGENCIAS', 'BUREAUVERBINDINGEN', 'AGENTURVERBINDUNGEN'],
   'Filename needs attention': [
@@ -1089,4 +1088,6 @@ export const deliveryStrings: TranslationTable = {
   '+ Add keyword': ['+ Añadir palabra clave', '+ Trefwoord toevoegen', '+ Stichwort hinzufügen'],
   'Add keyword': ['Añadir palabra clave', 'Trefwoord toevoegen', 'Stichwort hinzufügen'],
   'Remove keyword': ['Quitar palabra clave', 'Trefwoord verwijderen', 'Stichwort entfernen'],
+  'Skipped: {1}.': ['Omitido: {1}.', 'Overgeslagen: {1}.', 'Übersprungen: {1}.'],
+  '· port {1} ({2})': ['· puerto {1} ({2})', '· poort {1} ({2})', '· Port {1} ({2})'],
 };

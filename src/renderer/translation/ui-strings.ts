@@ -5,6 +5,7 @@ import { coreStrings } from './core-strings.ts';
 import { deliveryStrings } from './delivery-strings.ts';
 import { mediaStrings } from './media-strings.ts';
 import { phraseStrings } from './phrase-strings.ts';
+import { portalStrings } from './portal-strings.ts';
 import { shortcutStrings } from './shortcut-strings.ts';
 
 export const tables = {
@@ -15,6 +16,7 @@ export const tables = {
   agencyDetailStrings,
   shortcutStrings,
   phraseStrings,
+  portalStrings,
 };
 
 /**

@@ -526,12 +526,12 @@ export const agencyUiStrings: TranslationTable = {
   'MOV, MPG or MP4.': ['MOV, MPG o MP4.', 'MOV, MPG of MP4.', 'MOV, MPG oder MP4.'],
   'At least 1920×1080.': ['Al menos 1920×1080.', 'Minimaal 1920×1080.', 'Mindestens 1920×1080.'],
   '5–60 seconds; maximum 3,900 MB.': [
-    '5–60 segundos; máximo 3900 MB.',
-    '5–60 seconden; maximaal 3900 MB.',
-    '5–60 Sekunden; höchstens 3900 MB.',
+    '5–60 segundos; máximo 3.900 MB.',
+    '5–60 seconden; maximaal 3.900 MB.',
+    '5–60 Sekunden; höchstens 3.900 MB.',
   ],
   '23.98, 24, 25, 29.97, 30, 50, 59.94, or 60 fps.': [
-    '23,98; 24; 25; 29,97; 30; 50; 59,94 o 60 fps.',
+    '23,98, 24, 25, 29,97, 30, 50, 59,94 o 60 fps.',
     '23,98; 24; 25; 29,97; 30; 50; 59,94 of 60 fps.',
     '23,98; 24; 25; 29,97; 30; 50; 59,94 oder 60 fps.',
   ],

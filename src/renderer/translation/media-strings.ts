@@ -457,8 +457,8 @@ export const mediaStrings: TranslationTable = {
     'Ferlane Insights auf diesem Computer gefunden',
   ],
   'Successfully connected · read-only': [
-    'Conexión correcta · solo lectura',
-    'Verbinding gemaakt · alleen-lezen',
+    'Conexión establecida · solo lectura',
+    'Verbonden · alleen lezen',
     'Erfolgreich verbunden · schreibgeschützt',
   ],
   'Could not connect': ['No se pudo conectar', 'Kon geen verbinding maken', 'Verbindung fehlgeschlagen'],

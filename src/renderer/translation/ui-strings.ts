@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../../shared/translation/table.ts';
 import { agencyDetailStrings } from './agency-detail-strings.ts';
 import { agencyUiStrings } from './agency-ui-strings.ts';
+import { choiceStrings } from './choice-strings.ts';
 import { coreStrings } from './core-strings.ts';
 import { deliveryStrings } from './delivery-strings.ts';
 import { mediaStrings } from './media-strings.ts';
@@ -17,6 +18,7 @@ export const tables = {
   shortcutStrings,
   phraseStrings,
   portalStrings,
+  choiceStrings,
 };
 
 /**

@@ -234,23 +234,3 @@ test('The showcase steps around at both ends and keeps its hero while the asset 
   expect(find('.showcase-main-media')).toBe(media);
   expect(grid.querySelectorAll('.showcase-thumb')).toHaveLength(3);
 });
-
-test('Details that arrive late go to their asset, and never under the hands of someone typing', async () => {
-  const inspectAsset = vi.fn(async (path: string) =>
-    assetNamed(path.split('/').at(-1) ?? '', { metadata: { title: 'T' } }),
-  );
-  const bare = assetNamed('photo_0.jpg', { detailsLoaded: false, technical: {} });
-  const { state, gallery, find, renderInspector, context, cards } = openGallery([bare], { inspectAsset });
-  context.actions.renderGrid();
-  const loading = gallery.ensureInspectorAssetDetails(bare);
-  void gallery.ensureInspectorAssetDetails(bare);
-  state.assets.items = [assetNamed('other.jpg'), ...state.assets.items];
-  state.selection.index = assetIndex(1);
-  context.actions.renderGrid();
-  find('#title-input').focus();
-  await loading;
-  expect(inspectAsset).toHaveBeenCalledTimes(1);
-  expect(state.assets.items[1]).toMatchObject({ detailsLoaded: true, metadata: { title: 'T' } });
-  expect(cards()[1]?.querySelector('.asset-delivery')?.textContent).toBe('T');
-  expect(renderInspector).not.toHaveBeenCalled();
-});

@@ -8,6 +8,7 @@ import { mediaStrings } from './media-strings.ts';
 import { phraseStrings } from './phrase-strings.ts';
 import { portalStrings } from './portal-strings.ts';
 import { shortcutStrings } from './shortcut-strings.ts';
+import { uploadStrings } from './upload-strings.ts';
 
 export const tables = {
   coreStrings,
@@ -19,6 +20,7 @@ export const tables = {
   phraseStrings,
   portalStrings,
   choiceStrings,
+  uploadStrings,
 };
 
 /**

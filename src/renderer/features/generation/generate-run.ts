@@ -10,6 +10,7 @@ import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
+import { assetKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { controlById } from '../metadata/form/form-controls.ts';
 import { applyResult } from './apply-result.ts';
@@ -36,15 +37,29 @@ type TimedItem = BatchTimingReport['items'][number];
 
 /** Generates the metadata of all selected assets; answers what a click does. */
 export function createGenerateClick(context: WorkspaceContext, parts: Parts): () => Promise<void> {
-  const { api, extensions, state } = context;
+  const { api, bindings, extensions, state } = context;
   const { states, controls, getAiSettingsForAsset, refreshHistory } = parts;
   const say = (text: string) => setText(controls.feedback, text);
+  let isReading = false;
+
+  /** A folder that is still being read shows files whose words are not known yet: they must not be overwritten unasked. */
+  async function withDetails(assets: AssetRecord[]): Promise<AssetRecord[]> {
+    if (assets.every(({ detailsLoaded }) => detailsLoaded !== false)) return assets;
+    if (isReading) return [];
+    isReading = true;
+    say(ui('Loading saved metadata and source details…'));
+    const read = await bindings.loadAssetDetails(assets.map(assetKey)).finally(() => {
+      isReading = false;
+      say('');
+    });
+    return read.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
+  }
 
   /** Null when the click ends here; the feedback line says why. */
   async function chooseAssets(): Promise<AssetRecord[] | null> {
     const targets = selectedGenerationAssets(context);
-    const available = targets.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
-    if (available.length === 0) {
+    const free = targets.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
+    if (free.length === 0) {
       const isGone = targets.every(({ unavailable }) => unavailable);
       const reason = isGone
         ? ui('All selected assets are unavailable and cannot be analyzed.')
@@ -52,6 +67,7 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
       say(targets.length === 0 ? ui('Select an asset first.') : reason);
       return null;
     }
+    const available = await withDetails(free);
     if (!available.some(hasMetadataToOverwrite)) return available;
     const question =
       available.length === 1

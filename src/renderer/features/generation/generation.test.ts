@@ -181,3 +181,22 @@ test('Getty keywords are created for all selected assets but those at work, and 
   expect(page.context.state.assets.items[0]?.metadata?.gettyKeywords).toEqual(['Sea']);
   release?.();
 });
+
+test('words that are in a file but not yet on the page are overwritten only when the user agrees', async () => {
+  const sent: unknown[] = [];
+  const generateAiMetadata = async (asset: AssetRecord) => {
+    sent.push(asset.metadata?.title);
+    return resultFor(asset);
+  };
+  const inspectAsset = async () => photo('a.jpg', { title: 'By hand' }, { detailsLoaded: true });
+  const page = open([photo('a.jpg', {}, { detailsLoaded: false })], { generateAiMetadata, inspectAsset });
+  const confirm = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  page.context.extensions.confirmTranslated = confirm;
+  page.select(0);
+  page.generate();
+  page.generate();
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(sent).toEqual([]);
+  page.generate();
+  await vi.waitFor(() => expect(sent).toEqual(['By hand']));
+});

@@ -124,19 +124,10 @@ test('the detached studio takes the form apart and puts it together again', asyn
   const page = await open({ query: { inspector: '1' } });
   const order = () =>
     page.locator('#metadata-panel').evaluate((panel) => [...panel.querySelectorAll('[id]')].map(({ id }) => id));
-  await page.evaluate(() => {
-    const part = (selector: string) => document.querySelector<HTMLElement>(selector) as HTMLElement;
-    const overview = document.createElement('div');
-    overview.innerHTML = '<div></div><div class="detached-asset-info"></div>';
-    overview.className = 'detached-asset-overview';
-    part('.preview-wrap').before(overview);
-    overview.firstElementChild?.append(part('.preview-wrap'), part('.asset-heading'));
-    part('.detached-asset-info').append(part('label:has(#title-input)'), part('label:has(#description-input)'));
-    part('.app-shell').dataset.inspectorLayout = 'current';
-  });
-  const before = await order();
   const change = (name: string) =>
     page.evaluate((type) => void window.dispatchEvent(new Event(type)), `ferlane:inspector-layout-${name}`);
+  await change('changing');
+  const before = await order();
   await change('changed');
   expect(await page.locator('.detached-classification-flags input').count()).toBe(3);
   expect(await page.locator('.detached-asset-overview .detached-studio-copy').count()).toBe(2);

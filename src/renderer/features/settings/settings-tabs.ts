@@ -42,6 +42,8 @@ export function initialize(context: WorkspaceContext): void {
   panels.requirements.append(...contentOf(document.getElementById('media-requirements-page')));
   panels.credits.append(...contentOf(document.getElementById('credits-page')));
 
+  // Tables need the room.
+  for (const panel of [panels['csv-import'], panels.requirements]) panel.classList.add('wide');
   page.append(node, ...Object.values(panels));
   show('preferences');
   // Features that start after this one have filled their panels then.

@@ -1,7 +1,5 @@
-import {
-  type AgencyConnectionsDependencies,
-  createAgencyConnections,
-} from '../features/agencies/agency-connections.ts';
+import { createAgencyConnections } from '../features/agencies/agency-connections.ts';
+import type { AgencyConnectionsDependencies } from '../features/agencies/types.ts';
 import { createTransports } from '../integrations/transports/transfers.ts';
 
 /** The agencies' logins, and the transfers that use them. */

@@ -247,6 +247,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     restoreBatches,
     keywords,
     uploads,
+    closeIdleConnections: agencies.transports.closeIdleConnections,
     heartbeat,
     prices,
     uploadLog: diagnostics.uploadLog,

@@ -12,6 +12,9 @@ import {
 } from './server-connection.ts';
 import type { ReadSource } from './speed-limit.ts';
 
+/** The server ends the connection, whatever it was asked. */
+const GOODBYE = 421;
+
 /** How long a server that has cut a data connection may take to say why. */
 const REASON_TIMEOUT_MS = 2000;
 
@@ -89,7 +92,7 @@ async function toldSize(client: Client, name: string): Promise<number | null> {
   try {
     return await client.size(name);
   } catch (error) {
-    if (error instanceof FTPError) return null;
+    if (error instanceof FTPError && error.code !== GOODBYE) return null;
     throw error;
   }
 }
@@ -188,6 +191,7 @@ function translate(error: unknown): ServerError {
   // A refused certificate can come as its bare code.
   const known = error instanceof Error ? error : new Error(String(error));
   const { message } = known;
+  if (known instanceof FTPError && known.code === GOODBYE) return new ServerError('lost', message, 'ECONNRESET', known);
   if (known instanceof FTPError) {
     const failure = REFUSED_LOGIN.test(message) ? 'login-refused' : INSECURE.test(message) ? 'certificate' : 'refused';
     return new ServerError(failure, message, String(known.code), known);

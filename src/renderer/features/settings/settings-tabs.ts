@@ -25,7 +25,7 @@ export function initialize(context: WorkspaceContext): void {
   const page = document.getElementById('settings-page');
   if (!page) return;
   const bugReport = createBugReportForm(context);
-  const { node, panels, show, hideEmpty } = createTabList({
+  const { node, panels, show } = createTabList({
     label: ui('Settings sections'),
     id: 'settings',
     tabs,
@@ -46,8 +46,6 @@ export function initialize(context: WorkspaceContext): void {
   for (const panel of [panels['csv-import'], panels.requirements]) panel.classList.add('wide');
   page.append(node, ...Object.values(panels));
   show('preferences');
-  // Features that start after this one have filled their panels then.
-  queueMicrotask(hideEmpty);
   void showVersion(context);
 }
 

@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import type { PreflightResult, UploadFailureDiagnostic, UploadItem } from '../../../../shared/records/upload.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { WorkspaceGroup } from '../../../ipc/caller.ts';
@@ -34,7 +35,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
 
   const requireLibrary = (): Library => {
     const library = getDatabase();
-    if (!library) throw new Error('The library database is unavailable.');
+    if (!library) throw new Error(ui('The library database is unavailable.'));
     return library;
   };
 
@@ -149,7 +150,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
   async function requireConnections(sourcePath: string, agencies: string[]): Promise<void> {
     const names = await unconnectedAgencies(String(sourcePath ?? ''), agencies);
     if (names.length === 0) return;
-    throw new Error(`Not connected: ${names.join(', ')}. Connect in Agency settings first.`);
+    throw new Error(ui`Not connected: ${names.join(', ')}. Connect in Agency settings first.`);
   }
 
   /** A job that was paused a moment ago may just be getting its final name on the server. */

@@ -37,29 +37,15 @@ type TimedItem = BatchTimingReport['items'][number];
 
 /** Generates the metadata of all selected assets; answers what a click does. */
 export function createGenerateClick(context: WorkspaceContext, parts: Parts): () => Promise<void> {
-  const { api, bindings, extensions, state } = context;
+  const { actions, api, bindings, extensions, state } = context;
   const { states, controls, getAiSettingsForAsset, refreshHistory } = parts;
   const say = (text: string) => setText(controls.feedback, text);
-  let isReading = false;
-
-  /** A folder that is still being read shows files whose words are not known yet: they must not be overwritten unasked. */
-  async function withDetails(assets: AssetRecord[]): Promise<AssetRecord[]> {
-    if (assets.every(({ detailsLoaded }) => detailsLoaded !== false)) return assets;
-    if (isReading) return [];
-    isReading = true;
-    say(ui('Loading saved metadata and source details…'));
-    const read = await bindings.loadAssetDetails(assets.map(assetKey)).finally(() => {
-      isReading = false;
-      say('');
-    });
-    return read.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
-  }
 
   /** Null when the click ends here; the feedback line says why. */
   async function chooseAssets(): Promise<AssetRecord[] | null> {
     const targets = selectedGenerationAssets(context);
-    const free = targets.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
-    if (free.length === 0) {
+    const available = targets.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
+    if (available.length === 0) {
       const isGone = targets.every(({ unavailable }) => unavailable);
       const reason = isGone
         ? ui('All selected assets are unavailable and cannot be analyzed.')
@@ -67,18 +53,29 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
       say(targets.length === 0 ? ui('Select an asset first.') : reason);
       return null;
     }
-    const available = await withDetails(free);
-    if (!available.some(hasMetadataToOverwrite)) return available;
+    const assets = await withDetails(available);
+    if (!assets.some(hasMetadataToOverwrite)) return stillIdle(assets);
     const question =
-      available.length === 1
+      assets.length === 1
         ? ui('Current metadata for this asset will be overwritten. Do you want to generate metadata anyway?')
         : ui(
             'Current metadata for one or more selected assets will be overwritten. Do you want to generate metadata anyway?',
           );
     const isConfirmed = await extensions.confirmTranslated?.(question);
     if (!isConfirmed) say('');
-    // Another click may have taken some of them meanwhile.
-    return isConfirmed ? available.filter((asset) => !states.isGenerating(asset)) : null;
+    return isConfirmed ? stillIdle(assets) : null;
+  }
+
+  /** Another click may have taken some of them meanwhile. */
+  const stillIdle = (assets: AssetRecord[]) => assets.filter((asset) => !states.isGenerating(asset));
+
+  /** What the user has written, where a photo was taken and how long a video is stands in the details. */
+  async function withDetails(assets: AssetRecord[]): Promise<AssetRecord[]> {
+    if (assets.every(({ detailsLoaded }) => detailsLoaded !== false)) return assets;
+    say(ui('Preparing…'));
+    const loaded = await bindings.loadAssetDetails(assets.map(assetKey));
+    actions.renderInspector();
+    return loaded;
   }
 
   function hasMetadataToOverwrite(asset: AssetRecord): boolean {

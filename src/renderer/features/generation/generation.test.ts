@@ -100,6 +100,22 @@ test.each([
   expect(page.reports).toEqual([]);
 });
 
+test('a photo whose details are not read yet is generated with them, and asked about', async () => {
+  const details = photo('a.jpg', { title: 'Mine', location: 'Porto' });
+  const confirmTranslated = vi.fn(async () => true);
+  const generateAiMetadata = vi.fn(async (asset: AssetRecord) => resultFor(asset));
+  const page = open([{ ...photo('a.jpg'), detailsLoaded: false }], {
+    inspectAsset: async () => details,
+    generateAiMetadata,
+  });
+  page.context.extensions.confirmTranslated = confirmTranslated;
+  page.select(0);
+  page.generate();
+  await vi.waitFor(() => expect(generateAiMetadata).toHaveBeenCalled());
+  expect(generateAiMetadata.mock.calls[0]?.[0].metadata).toMatchObject({ location: 'Porto' });
+  expect(confirmTranslated).toHaveBeenCalledOnce();
+});
+
 test('a vector’s own locked field stays as it is when its photo’s form is locked and opened', async () => {
   const page = open([photo('a.svg'), photo('b.jpg')], { generateAiMetadata: () => new Promise(() => {}) });
   const illustration = () => page.find<HTMLInputElement>('#illustration-input').disabled;
@@ -180,23 +196,4 @@ test('Getty keywords are created for all selected assets but those at work, and 
   );
   expect(page.context.state.assets.items[0]?.metadata?.gettyKeywords).toEqual(['Sea']);
   release?.();
-});
-
-test('words that are in a file but not yet on the page are overwritten only when the user agrees', async () => {
-  const sent: unknown[] = [];
-  const generateAiMetadata = async (asset: AssetRecord) => {
-    sent.push(asset.metadata?.title);
-    return resultFor(asset);
-  };
-  const inspectAsset = async () => photo('a.jpg', { title: 'By hand' }, { detailsLoaded: true });
-  const page = open([photo('a.jpg', {}, { detailsLoaded: false })], { generateAiMetadata, inspectAsset });
-  const confirm = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
-  page.context.extensions.confirmTranslated = confirm;
-  page.select(0);
-  page.generate();
-  page.generate();
-  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
-  expect(sent).toEqual([]);
-  page.generate();
-  await vi.waitFor(() => expect(sent).toEqual(['By hand']));
 });

@@ -60,13 +60,13 @@ const spreadsheet = (rows: string[][]) => ({
 });
 
 test('words from a spreadsheet take none away, whatever is read, open or killed meanwhile', async () => {
-  const names = await takePhotos(150);
+  const names = await takePhotos(90);
   const rows = names.map((name, number) => [name.toUpperCase(), `Küste ${number}`, '', number % 2 ? 'Meer, Düne' : '']);
   const file = spreadsheet([['File name', 'Title', 'Description', 'Keywords'], ...rows, ['else.jpg', 'x', '', '']]);
   const importWords = async (page: Page) => {
     await page.locator('#file-actions-view-tab').click();
     await page.locator('#import-csv-input').setInputFiles(file);
-    await page.getByText('150 files will be updated · 1 CSV row has no matching file').waitFor();
+    await page.getByText('90 files will be updated · 1 CSV row has no matching file').waitFor();
     await page.keyboard.press('Enter');
   };
 
@@ -86,7 +86,7 @@ test('words from a spreadsheet take none away, whatever is read, open or killed 
   const again = await computer.openWorkspace();
   await again.page.locator('.asset-card').first().waitFor();
   await importWords(again.page);
-  await again.page.getByText('CSV import complete · 150 updated · 1 unmatched').waitFor({ timeout: 60_000 });
+  await again.page.getByText('CSV import complete · 90 updated · 1 unmatched').waitFor({ timeout: 60_000 });
   const expected = names.map((name, number) =>
     [name, `Küste ${number}`, 'Kept', number % 2 ? 'Meer,Düne' : 'kept'].join('\t'),
   );

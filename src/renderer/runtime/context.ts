@@ -70,6 +70,7 @@ export interface WorkspaceBindings
       | 'persistAssetMetadata'
       | 'persistAssetState'
       | 'changeStatuses'
+      | 'applyMetadataUpdate'
       | 'saveMetadataForAsset'
       | 'changeAssets'
       | 'loadAssetDetails'

@@ -63,6 +63,10 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   context.state.workspace.currentDirectory = '/p';
   const deps = dependencies(messages);
   const metadata = createMetadataController(context, deps);
+  vi.mocked(deps.remapToReviseAssetPaths).mockImplementation(async (moves) => {
+    metadata.followMoves(moves);
+    return false;
+  });
   const { actions, state } = context;
   actions.define('renderInspector', metadata.renderInspectorBase);
   actions.define('renderAgencies', () => {});
@@ -114,7 +118,7 @@ function dependencies(messages: string[]): MetadataDependencies {
     cancelDisplayImage: nothing,
     showMissingAssetPlaceholder: nothing,
     enableVideoProxyFallback: nothing,
-    ensureInspectorAssetDetails: vi.fn(async () => {}),
+    refreshDrawnAsset: nothing,
     renderCardDelivery: () => document.createElement('div'),
     refreshMetadataGallery: nothing,
     deliveryKey: ({ path }) => path,

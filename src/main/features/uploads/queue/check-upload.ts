@@ -1,6 +1,7 @@
 import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
 import type { PreflightInfo, UploadItem } from '../../../../shared/records/upload.ts';
 import { countryFromLocation } from '../../../../shared/rules/country-from-location.ts';
+import { ui } from '../../../../shared/ui.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { UploadFailure } from './upload-failure.ts';
 
@@ -23,7 +24,7 @@ export function createUploadCheck({ getDatabase, getGettyKeywordLibrary, inspect
   return async (job: UploadItem): Promise<PreflightInfo> => {
     await measurePreview(job, inspectAsset);
     const info = getDatabase()?.getUploadPreflightInfo(job.sourcePath, job.agency);
-    if (!info) throw new UploadFailure('Asset is no longer in the library.', 'preflight');
+    if (!info) throw new UploadFailure(ui('Asset is no longer in the library.'), 'preflight');
     requireTaken(info);
     if (job.agency === GETTY) await requireGettyKeywords(info.metadata, getGettyKeywordLibrary());
     requireQueued(info);
@@ -44,7 +45,7 @@ function requireTaken({ agency, metadata, mediaEligibilityIssue, metadataIssue }
   refuseFor(mediaEligibilityIssue);
   refuseFor(metadataIssue);
   if (agency === GETTY && !countryFromLocation(metadata.location)) {
-    refuseFor('Getty Images / iStock requires a country in the Location field before upload.');
+    refuseFor(ui('Getty Images / iStock requires a country in the Location field before upload.'));
   }
 }
 
@@ -53,12 +54,12 @@ function requireQueued(info: PreflightInfo): void {
   const { agency, deliveryStatus = '' } = info;
   if (info.filenameIssue) throw new UploadFailure(filenameRefusal(info), 'filename');
   refuseFor(info.exclusiveConflict);
-  if (!info.agencyIncluded) refuseFor('This agency or media type is excluded in Agency inclusion.');
+  if (!info.agencyIncluded) refuseFor(ui('This agency or media type is excluded in Agency inclusion.'));
   const status = deliveryStatus.toLowerCase();
   if (['not eligible', 'rejected', 'excluded'].includes(status)) {
-    refuseFor(`Asset status “${deliveryStatus}” does not allow upload to ${agency}.`);
+    refuseFor(ui`Asset status “${deliveryStatus}” does not allow upload to ${agency}.`);
   }
-  if (!SENDABLE.includes(status)) refuseFor(`Asset is not queued for ${agency}.`);
+  if (!SENDABLE.includes(status)) refuseFor(ui`Asset is not queued for ${agency}.`);
 }
 
 function refuseFor(issue: string | null): void {
@@ -66,13 +67,13 @@ function refuseFor(issue: string | null): void {
 }
 
 export const filenameRefusal = ({ agency, filenameIssue }: PreflightInfo): string =>
-  `Filename does not meet ${agency} requirements. ${filenameIssue}`;
+  ui`Filename does not meet ${agency} requirements. ${filenameIssue}`;
 
 export async function requireGettyKeywords(
   metadata: AssetMetadata,
   library: GettyKeywordLibrary | null,
 ): Promise<void> {
-  if (!library) throw new UploadFailure('The Getty dictionary is unavailable.', 'eligibility');
+  if (!library) throw new UploadFailure(ui('The Getty dictionary is unavailable.'), 'eligibility');
   const { issues } = await library.request('validate', { metadata });
   refuseFor(issues.join(' '));
 }

@@ -6,6 +6,7 @@ import type { CsvAsset } from '../../../../shared/exports/csv.ts';
 import * as dreamstimeCsv from '../../../../shared/exports/dreamstime-csv.ts';
 import * as videoHiveCsv from '../../../../shared/exports/video-hive-csv.ts';
 import type { CsvFile } from '../../../../shared/records/upload.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorText, isRecord } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import { safeRemoteName } from '../../../integrations/transports/remote-name.ts';
@@ -224,7 +225,7 @@ async function sendFile(
     onLog: (event, details) => uploadLog('info', `${csv.name}.csv.${event}`, details),
     verifySource: async () => {
       if ((await hashFile(path)) === fingerprint) return;
-      throw new Error(`The ${csv.agency} metadata CSV changed before transfer finished.`);
+      throw new Error(ui`The ${csv.agency} metadata CSV changed before transfer finished.`);
     },
     onResume: () => {},
     onProgress: () => {},

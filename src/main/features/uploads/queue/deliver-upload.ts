@@ -1,3 +1,4 @@
+import { ui } from '../../../../shared/ui.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { ClaimedUpload, Delivery } from './job-runner.ts';
 import type { PortalDelivery } from './portal-delivery.ts';
@@ -18,7 +19,7 @@ export function createDelivery({ getDatabase, server, portals, prepareFile }: De
   return async (upload: ClaimedUpload): Promise<Delivery> => {
     const portal = goesByBrowser(upload.job.agency, getDatabase) ? portals[upload.job.agency] : undefined;
     const prepare = async () => {
-      if (upload.isStopped()) throw new UploadFailure('Upload paused by user.', 'paused');
+      if (upload.isStopped()) throw new UploadFailure(ui('Upload paused by user.'), 'paused');
       return prepareFile(upload);
     };
     if (portal) {

@@ -1,4 +1,5 @@
 import type { UploadJob } from '../../../../shared/records/upload.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
@@ -53,7 +54,7 @@ export function createInternetOutage(dependencies: OutageDependencies) {
     const cause = errorText(error) || 'Transfer network error';
     uploadLog('warn', 'network.connection-unavailable', { jobId: id, agency, filename, cause });
     const since = state.internetOutageSince ?? startOutage();
-    const reason = 'Internet connection unavailable; probing for recovery for up to one hour.';
+    const reason = ui('Internet connection unavailable; probing for recovery for up to one hour.');
     getDatabase()?.deferUploadForNetwork(id, since, reason);
     broadcastUploadUpdate();
     return true;
@@ -98,7 +99,7 @@ export function createInternetOutage(dependencies: OutageDependencies) {
     const library = getDatabase();
     const held = library?.getUploadJobs({ stages: ['waiting'] }).filter(({ failureCode }) => failureCode === 'network');
     library?.failNetworkWaitingJobs(
-      'Internet connection was unavailable for one hour. These files failed and can be retried.',
+      ui('Internet connection was unavailable for one hour. These files failed and can be retried.'),
     );
     if (!held?.length) return;
     void broadcastUploadAssetStates(held);

@@ -1,6 +1,6 @@
-import { rm } from 'node:fs/promises';
 import type { ConnectionType } from '../../../../shared/records/agency.ts';
 import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
@@ -38,8 +38,8 @@ interface UploadRun {
   /** A pause, a sign-out or the end of the program came since it began, even if all goes on again by now. */
   isStopped(): boolean;
   log(event: string, details?: Record<string, unknown>): void;
-  /** Folders that go when the run has ended, however it ends. */
-  leftovers: string[];
+  /** Done when the run has ended, however it ends. */
+  cleanUps: (() => Promise<unknown>)[];
 }
 
 /** A job that nobody else will send. */
@@ -87,7 +87,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
       signal: controller.signal,
       isStopped: () => state.uploadsPaused || state.uploadPauseGeneration !== generation || controller.signal.aborted,
       log: (event, details) => uploadLog('info', event, { jobId, agency, filename, ...details }),
-      leftovers: [],
+      cleanUps: [],
     };
     run.log('job.started', { retryCount, expectedBytes: fileSizeBytes ?? 0 });
     return run;
@@ -117,7 +117,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
 
   function requireNewFile({ id, agency, allowDuplicateUpload }: UploadJob, { fingerprint }: SourceFile): void {
     if (allowDuplicateUpload || !getDatabase()?.hasCompletedUploadFingerprint(agency, fingerprint, id)) return;
-    const message = `This exact file was already uploaded to ${agency}. Duplicate upload skipped.`;
+    const message = ui`This exact file was already uploaded to ${agency}. Duplicate upload skipped.`;
     throw new UploadFailure(message, 'duplicate');
   }
 
@@ -128,7 +128,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     { fingerprint }: SourceFile,
   ) {
     const metadataReady = info.delivery?.metadataReady === true;
-    const warning = metadataReady ? '' : 'Metadata incomplete — uploaded anyway by request.';
+    const warning = metadataReady ? '' : ui('Metadata incomplete — uploaded anyway by request.');
     const checks = { fileReadable: true, agencyIncluded: true, eligible: true };
     log('preflight.passed', { ...checks, metadataReady, metadataWarning: !metadataReady });
     if (!getDatabase()?.claimUploadJob(job.id, fingerprint, remoteName, warning)) return false;
@@ -181,13 +181,13 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     news.broadcastUploadUpdate();
   }
 
-  function end({ job, leftovers }: UploadRun): void {
+  function end({ job, cleanUps }: UploadRun): void {
     active.activeUploadAbortControllers.delete(job.id);
     active.activeUploadClients.delete(job.id);
     active.activeUploadMethods.delete(job.id);
     dependencies.discardUploadDiagnostic(job.id);
-    for (const folder of leftovers) {
-      rm(folder, { recursive: true, force: true }).catch((error) =>
+    for (const cleanUp of cleanUps) {
+      cleanUp().catch((error) =>
         console.warn(`Unable to remove temporary files of upload job ${job.id}:`, errorText(error)),
       );
     }
@@ -196,11 +196,13 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
 
 function requireSameFile({ fingerprint }: UploadJob, { fileSizeBytes }: PreflightInfo, found: SourceFile): void {
   if (fileSizeBytes && fileSizeBytes !== found.size) {
-    throw new UploadFailure('Source file size changed since it was added to the queue.', 'source-changed');
+    throw new UploadFailure(ui('Source file size changed since it was added to the queue.'), 'source-changed');
   }
   if (!fingerprint || fingerprint === found.fingerprint) return;
   throw new UploadFailure(
-    'Source file contents changed since the interrupted transfer. Remove and add it again to avoid resuming the wrong file.',
+    ui(
+      'Source file contents changed since the interrupted transfer. Remove and add it again to avoid resuming the wrong file.',
+    ),
     'source-changed',
   );
 }

@@ -1,5 +1,7 @@
+import { rm } from 'node:fs/promises';
 import type { ConnectionCheck } from '../../../../shared/records/agency.ts';
 import { VECTOR_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorCode } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
@@ -32,7 +34,7 @@ export function createPortalDeliveries(dependencies: PortalDependencies): Record
     'Adobe Stock': {
       signIn: (upload) =>
         requireSession(upload, portals.checkAdobeBrowserSession, {
-          expired: 'Adobe browser session expired. Sign in again in Agency settings.',
+          expired: ui('Adobe browser session expired. Sign in again in Agency settings.'),
         }),
       send: async (upload, file) => {
         const isStaged = file.copy !== null || VECTOR_EXTENSIONS.has(extensionOf(upload.job.sourcePath));
@@ -43,7 +45,7 @@ export function createPortalDeliveries(dependencies: PortalDependencies): Record
     AmazingAerials: {
       signIn: (upload) =>
         requireSession(upload, portals.checkAmazingAerialBrowserSession, {
-          expired: 'AmazingAerials session expired. Sign in again in Agency settings.',
+          expired: ui('AmazingAerials session expired. Sign in again in Agency settings.'),
         }),
       send: async (upload, file) =>
         through(
@@ -118,9 +120,9 @@ const itemOf = ({ job, signal }: ClaimedUpload, { path, size }: UploadFile) => (
 });
 
 /** The file under its own name. */
-async function staged({ job, leftovers }: ClaimedUpload, file: UploadFile, portal: 'adobe' | 'getty'): Promise<string> {
+async function staged({ job, cleanUps }: ClaimedUpload, file: UploadFile, portal: 'adobe' | 'getty'): Promise<string> {
   const folder = file.copy?.directory;
   const { path, directory } = await stageForBrowser(file.path, job.filename, { folder, portal });
-  if (directory) leftovers.push(directory);
+  if (directory) cleanUps.push(() => rm(directory, { recursive: true, force: true }));
   return path;
 }

@@ -1,10 +1,12 @@
 import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
 import type { PreflightResult, UploadItem } from '../../../../shared/records/upload.ts';
-import { errorCode, errorText } from '../../../../shared/values.ts';
+import { ui } from '../../../../shared/ui.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { findVectorPreviewCompanions, vectorCompanionFields } from '../../assets/files/vector-companions.ts';
 import { filenameRefusal, measurePreview } from './check-upload.ts';
-import { NO_FILE, requireReadable } from './source-files.ts';
+import { requireReadable } from './source-files.ts';
+import { readingProblem } from './upload-failure.ts';
 
 export interface PreflightDependencies {
   getDatabase: GetDatabase;
@@ -17,12 +19,12 @@ export function createItemPreflight({ getDatabase, inspectAsset, readTechnicalMe
   return async (item: UploadItem): Promise<PreflightResult> => {
     const library = getDatabase();
     if (!library || typeof item?.sourcePath !== 'string' || typeof item.agency !== 'string') {
-      return { ok: false, reason: 'Queue item could not be verified.' };
+      return { ok: false, reason: ui('Queue item could not be verified.') };
     }
     const { sourcePath, agency } = item;
     await measurePreview(item, inspectAsset);
     const info = library.getUploadPreflightInfo(sourcePath, agency);
-    if (!info) return { ok: false, fileReadable: false, reason: 'Asset is no longer in the library.' };
+    if (!info) return { ok: false, fileReadable: false, reason: ui('Asset is no longer in the library.') };
     if (info.filenameIssue) return { ...info, ok: false, code: 'filename', reason: filenameRefusal(info) };
     try {
       await requireReadable(sourcePath);
@@ -36,14 +38,12 @@ export function createItemPreflight({ getDatabase, inspectAsset, readTechnicalMe
         ...(jpeg && { epsJpegTechnical: await readTechnicalMetadata(jpeg).catch(() => ({})) }),
       };
     } catch (error) {
-      return { ...info, ok: false, fileReadable: false, reason: readingProblem(error) };
+      return {
+        ...info,
+        ok: false,
+        fileReadable: false,
+        reason: readingProblem(error) ?? ui`Could not read source file: ${errorText(error)}`,
+      };
     }
   };
-}
-
-function readingProblem(error: unknown): string {
-  const code = errorCode(error);
-  if (code === 'ENOENT' || code === 'ENOTDIR') return 'Source file is missing.';
-  if (code === 'EACCES' || code === 'EPERM') return 'Source file cannot be read.';
-  return errorText(error) === NO_FILE ? NO_FILE : `Could not read source file: ${errorText(error)}`;
 }

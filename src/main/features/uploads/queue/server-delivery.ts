@@ -1,3 +1,4 @@
+import { ui } from '../../../../shared/ui.ts';
 import type { Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
@@ -33,7 +34,7 @@ export function createServerDelivery(dependencies: ServerDependencies) {
         throw error;
       });
       if (!login?.username || !login.password) {
-        const message = `Credentials required for ${job.agency}. Add and test them in Agency settings.`;
+        const message = ui`Credentials required for ${job.agency}. Add and test them in Agency settings.`;
         throw new UploadFailure(message, 'credentials');
       }
       log('credentials.available', { credentialsPresent: true });
@@ -68,7 +69,7 @@ export function createServerDelivery(dependencies: ServerDependencies) {
         ...createProgress(upload, file.size, dependencies),
       });
       if (is123rfVector) {
-        if (upload.isStopped()) throw new UploadFailure('Upload paused by user.', 'paused');
+        if (upload.isStopped()) throw new UploadFailure(ui('Upload paused by user.'), 'paused');
         await sendCompanion();
       }
       return result;
@@ -76,13 +77,13 @@ export function createServerDelivery(dependencies: ServerDependencies) {
   };
 }
 
-async function verifySource({ job, source, signal }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
-  if ((await hashFile(job.sourcePath, signal)) !== source.fingerprint) {
-    const message = 'Source file changed during transfer. The remote partial file was not finalized.';
+async function verifySource({ job, source }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
+  if ((await hashFile(job.sourcePath)) !== source.fingerprint) {
+    const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
     throw new UploadFailure(message, 'source-changed');
   }
-  if (file.copy && (await hashFile(file.path, signal)) !== file.fingerprint) {
-    throw new UploadFailure('The temporary upload copy or package changed during transfer.', 'source-changed');
+  if (file.copy && (await hashFile(file.path)) !== file.fingerprint) {
+    throw new UploadFailure(ui('The temporary upload copy or package changed during transfer.'), 'source-changed');
   }
 }
 

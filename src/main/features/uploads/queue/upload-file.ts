@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
@@ -12,15 +13,18 @@ export interface UploadFile extends Pick<UploadCopy, 'path' | 'size' | 'fingerpr
   copy: UploadCopy | null;
 }
 
-export interface CopyDependencies extends AgencyCopies, Pick<SilentCopies, 'createSilentVideoUploadCopy'> {
+export interface CopyDependencies
+  extends AgencyCopies,
+    Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'> {
   getDatabase: GetDatabase;
 }
 
 export async function prepareUploadFile(upload: ClaimedUpload, dependencies: CopyDependencies): Promise<UploadFile> {
   const { job, source } = upload;
   const copy = await makeCopy(upload, dependencies);
-  // Whoever keeps a copy for the next agency deletes it too.
-  if (copy && !copy.reusable) upload.leftovers.push(copy.directory);
+  // A copy that serves other agencies too goes with the last of their uploads.
+  if (copy?.reusable) upload.cleanUps.push(dependencies.cleanupUnusedSilentVideoCopies);
+  else if (copy) upload.cleanUps.push(() => rm(copy.directory, { recursive: true, force: true }));
   return copy
     ? { path: copy.path, size: copy.size, fingerprint: copy.fingerprint, copy }
     : { path: job.sourcePath, size: source.size, fingerprint: source.fingerprint, copy };

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, parse } from 'node:path';
+import { ui } from '../../../../shared/ui.ts';
 import { safeRemoteName } from '../../../integrations/transports/remote-name.ts';
 import type { TransferOptions, Transfers } from '../../../integrations/transports/types.ts';
 import type { HashFile } from './hash-files.ts';
@@ -23,7 +24,7 @@ export async function uploadVectorCompanion(
 ): Promise<void> {
   const path = requireCompanion(info);
   const state = await stat(path);
-  if (!state.isFile()) throw new Error(`The matching ${job.agency} JPEG is not a file.`);
+  if (!state.isFile()) throw new Error(ui`The matching ${job.agency} JPEG is not a file.`);
   const fingerprint = await hashFile(path, signal);
   const stem = job.agency === 'Dreamstime' ? pairedStem(job) : parse(job.filename).name;
   await uploadToAgency({
@@ -46,7 +47,7 @@ export async function uploadVectorCompanion(
     signal,
     verifySource: async () => {
       if ((await hashFile(path, signal)) === fingerprint) return;
-      throw new UploadFailure(`The matching ${job.agency} JPEG changed during upload.`, 'source-changed');
+      throw new UploadFailure(ui`The matching ${job.agency} JPEG changed during upload.`, 'source-changed');
     },
     onResume: () => {},
     onProgress: () => {},
@@ -55,5 +56,5 @@ export async function uploadVectorCompanion(
 
 export function requireCompanion({ agency, epsJpegCompanionPath }: ClaimedUpload['info']): string {
   if (epsJpegCompanionPath) return epsJpegCompanionPath;
-  throw new UploadFailure(`The matching ${agency} JPG/JPEG is missing.`, 'eligibility');
+  throw new UploadFailure(ui`The matching ${agency} JPG/JPEG is missing.`, 'eligibility');
 }

@@ -22,3 +22,11 @@ function dayOf(text: string): number {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)(?!.*Z$)/i.exec(text) ?? [];
   return year && !Number.isNaN(instant) ? new Date(Number(year), Number(month) - 1, Number(day)).getTime() : instant;
 }
+
+const dateAndTime = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+
+/** A moment with its day and minute; empty without one. */
+export function formatDateAndTime(value: string | null | undefined): string {
+  const time = Date.parse(value ?? '');
+  return Number.isNaN(time) ? '' : dateAndTime.format(time);
+}

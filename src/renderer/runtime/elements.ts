@@ -59,6 +59,7 @@ type IconName =
   | 'settings'
   | 'agencies'
   | 'upload'
+  | 'pause'
   | 'quit'
   | 'paste';
 

@@ -12,8 +12,14 @@ import {
 } from './server-connection.ts';
 import type { ReadSource } from './speed-limit.ts';
 
+/** The server ends the connection, whatever it was asked. */
+const GOODBYE = 421;
+
 /** How long a server that has cut a data connection may take to say why. */
 const REASON_TIMEOUT_MS = 2000;
+
+/** Else the network waits for the disk, and the disk for the network. */
+const READ_AHEAD_BYTES = 4 * 1024 * 1024;
 
 /** FTP, and FTPS with explicit TLS. */
 export function createFtpConnection(login: ServerLogin, client: Client, readSource: ReadSource): ServerConnection {
@@ -86,7 +92,7 @@ async function toldSize(client: Client, name: string): Promise<number | null> {
   try {
     return await client.size(name);
   } catch (error) {
-    if (error instanceof FTPError) return null;
+    if (error instanceof FTPError && error.code !== GOODBYE) return null;
     throw error;
   }
 }
@@ -115,7 +121,7 @@ async function store(client: Client, upload: FileUpload, source: Readable): Prom
 
 /** The local file as a stream, which remembers whether reading it has failed: that is no fault of the server. */
 function createSource(upload: FileUpload, readSource: ReadSource) {
-  const chunks = readSource(upload);
+  const chunks = readSource(upload, READ_AHEAD_BYTES / 2);
   let failure: unknown;
   const iterator = {
     next: () =>
@@ -125,7 +131,13 @@ function createSource(upload: FileUpload, readSource: ReadSource) {
       }),
     return: () => chunks.return(),
   };
-  const stream = Readable.from({ [Symbol.asyncIterator]: () => iterator }, { objectMode: false });
+  const stream = Readable.from(
+    { [Symbol.asyncIterator]: () => iterator },
+    {
+      objectMode: false,
+      highWaterMark: READ_AHEAD_BYTES,
+    },
+  );
   return { stream, failure: () => failure };
 }
 
@@ -179,6 +191,7 @@ function translate(error: unknown): ServerError {
   // A refused certificate can come as its bare code.
   const known = error instanceof Error ? error : new Error(String(error));
   const { message } = known;
+  if (known instanceof FTPError && known.code === GOODBYE) return new ServerError('lost', message, 'ECONNRESET', known);
   if (known instanceof FTPError) {
     const failure = REFUSED_LOGIN.test(message) ? 'login-refused' : INSECURE.test(message) ? 'certificate' : 'refused';
     return new ServerError(failure, message, String(known.code), known);

@@ -13,7 +13,7 @@ let transfers: Transfers;
 
 beforeAll(async () => {
   if (!canServe) return;
-  servers = await startTestServers();
+  servers = await startTestServers({ settings: 'MaxStoreFileSize 25 Mb' });
   for (const { folder } of [servers.files, servers.ssh]) {
     for (const name of ['in', 'closed']) mkdirSync(join(folder, name));
     chmodSync(join(folder, 'in'), 0o777);
@@ -157,6 +157,8 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
     );
     const closed = makeJob(server, { size: 10 });
     await expect(closed.send({ remoteFolder: 'closed' })).rejects.toThrow(/Permission denied/);
+    if (serverName === 'SFTP of OpenSSH') return;
+    await expect(makeJob(server, { size: 30_000_000 }).send()).rejects.toThrow(/File too large|Out of disk space/);
   });
 
   test('an upload that is stopped while the file gets its name ends well', async () => {

@@ -11,8 +11,8 @@ import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
-import { lastSegment } from '../folders/folder-paths.ts';
 import { controlById } from '../metadata/form/form-controls.ts';
+import { applyResult } from './apply-result.ts';
 import { runBoundedBatch } from './bounded-batch.ts';
 import { type GenerateControls, selectedGenerationAssets } from './generate-controls.ts';
 import type { AssetGenerationState, GenerationStates } from './generation-states.ts';
@@ -110,7 +110,8 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
         entry.job_id = result.jobId;
         Object.assign(own, { stage: 'saving', message: ui('Saving metadata…') });
         controls.refreshSoon();
-        await applyAndReport(item.asset, result);
+        const problem = ui('Generated metadata could not be saved to the asset.');
+        await applyResult(context, item.asset, result, problem);
         results.push(result);
         entry.outcome = 'completed';
         Object.assign(own, { status: 'complete', message: '' });
@@ -139,23 +140,6 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
     controls.refresh();
   }
 
-  /** The report that it is saved lets the server forget the result: it is sent only then. */
-  async function applyAndReport(asset: AssetRecord, result: GenerationResult): Promise<void> {
-    const { jobId, assetPath, clientTimings } = result;
-    const started = performance.now();
-    let isSaved = false;
-    try {
-      isSaved = (await extensions.applyGeneratedMetadataToAsset?.(atPlace(asset, assetPath), result)) ?? false;
-    } finally {
-      const metadata_save_ms = performance.now() - started;
-      const end_to_end_ms = metadata_save_ms + (clientTimings.main_total_ms ?? 0);
-      const outcome = isSaved ? 'completed' : 'local_save_failed';
-      const timings = { ...clientTimings, metadata_save_ms, end_to_end_ms, outcome } as const;
-      api.reportAiGenerationTiming(jobId, timings).catch(() => {});
-    }
-    if (!isSaved) throw new Error(ui('Generated metadata could not be saved to the asset.'));
-  }
-
   return async () => {
     const assets = await chooseAssets();
     const items = assets && withSettings(assets);
@@ -165,11 +149,6 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
     controls.refresh();
     await generateAll(started, unavailable);
   };
-}
-
-/** The asset where its file is now: it may have been moved out of the open folder. */
-function atPlace(asset: AssetRecord, path: string): AssetRecord {
-  return asset.path === path ? asset : { ...asset, path, id: path, name: lastSegment(path) };
 }
 
 function logBatch(

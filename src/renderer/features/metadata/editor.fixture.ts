@@ -9,6 +9,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { watchInspectorEdits } from '../../shell/inspector-edits.ts';
+import { createUndoableChanges } from '../records/undoable-changes.ts';
 import * as prices from './defaults/prices.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { createMetadataController } from './metadata-controller.ts';
@@ -71,6 +72,7 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   actions.define('renderAgencies', () => {});
   actions.define('renderGrid', () => {});
   context.bindings = { ...deps, ...metadata } as unknown as WorkspaceContext['bindings'];
+  Object.assign(context.bindings, createUndoableChanges(context));
   prices.initialize(context);
   const panel = document.getElementById('metadata-panel');
   if (panel) watchInspectorEdits(context, panel, metadata);

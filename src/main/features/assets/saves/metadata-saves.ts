@@ -63,7 +63,13 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
   const savesOf = new WeakMap<TrackedFile, FileSaves>();
   let lastSave = 0;
 
-  return { saveMetadata, saveState, setColorGroup, finishInterruptedWrites: files.finishInterrupted };
+  return {
+    saveMetadata,
+    saveState,
+    setColorGroup,
+    finishInterruptedWrites: files.finishInterrupted,
+    writeWords: files.write,
+  };
 
   async function saveMetadata(asset: AssetRecord, options: MetadataSaveOptions = {}): Promise<MetadataSaveResult> {
     if (!asset?.path) return { ok: false, databaseSaved: false, error: NO_ASSET };

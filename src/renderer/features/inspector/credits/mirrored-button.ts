@@ -7,9 +7,10 @@ export function mirrorButton(original: HTMLButtonElement, className: string): HT
     copy.textContent = original.textContent;
     copy.disabled = original.disabled;
     copy.setAttribute('aria-busy', original.getAttribute('aria-busy') ?? 'false');
+    copy.dataset.generationError = original.dataset.generationError ?? 'false';
   };
   new MutationObserver(follow).observe(original, {
-    attributeFilter: ['disabled', 'aria-busy'],
+    attributeFilter: ['disabled', 'aria-busy', 'data-generation-error'],
     childList: true,
     characterData: true,
     subtree: true,

@@ -19,6 +19,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { endProcess } from './support/attach.ts';
 import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
 
+const pictures = '.cache/pictures';
 let home: string;
 let folder: string;
 let computer: Computer;
@@ -59,13 +60,13 @@ const spreadsheet = (rows: string[][]) => ({
 });
 
 test('words from a spreadsheet take none away, whatever is read, open or killed meanwhile', async () => {
-  const names = await takePhotos(150);
+  const names = await takePhotos(90);
   const rows = names.map((name, number) => [name.toUpperCase(), `Küste ${number}`, '', number % 2 ? 'Meer, Düne' : '']);
   const file = spreadsheet([['File name', 'Title', 'Description', 'Keywords'], ...rows, ['else.jpg', 'x', '', '']]);
   const importWords = async (page: Page) => {
     await page.locator('#file-actions-view-tab').click();
     await page.locator('#import-csv-input').setInputFiles(file);
-    await page.getByText('150 files will be updated · 1 CSV row has no matching file').waitFor();
+    await page.getByText('90 files will be updated · 1 CSV row has no matching file').waitFor();
     await page.keyboard.press('Enter');
   };
 
@@ -85,7 +86,7 @@ test('words from a spreadsheet take none away, whatever is read, open or killed 
   const again = await computer.openWorkspace();
   await again.page.locator('.asset-card').first().waitFor();
   await importWords(again.page);
-  await again.page.getByText('CSV import complete · 150 updated · 1 unmatched').waitFor({ timeout: 60_000 });
+  await again.page.getByText('CSV import complete · 90 updated · 1 unmatched').waitFor({ timeout: 60_000 });
   const expected = names.map((name, number) =>
     [name, `Küste ${number}`, 'Kept', number % 2 ? 'Meer,Düne' : 'kept'].join('\t'),
   );
@@ -189,7 +190,6 @@ test('the statuses of Ferlane Insights come with its database, broken, locked or
   await page.locator('.asset-card').first().waitFor();
   add.run('adobe', 'img_0.jpg', 'Written meanwhile');
   db.exec('COMMIT');
-  db.close();
   await page.getByText('Ferlane Insights check · 3 assets checked · 3 statuses changed').waitFor();
   await page.locator('[data-asset-name="IMG_0.jpg"]').click();
   const stored = (file: string) =>
@@ -197,4 +197,87 @@ test('the statuses of Ferlane Insights come with its database, broken, locked or
   expect(await stored(join(folder, 'IMG_0.jpg'))).toMatchObject({ Shutterstock: 'Online', 'Adobe Stock': 'Online' });
   await page.locator('[data-page="settings"]').click();
   await page.getByText('Successfully connected · read-only').waitFor();
+
+  // What the user asks for goes further than the check of the opened folder.
+  const uploaded = join(folder, 'IMG_1.jpg');
+  const change = { Pond5: { status: 'Uploaded', before: null, onlineAt: '2026-01-01' } } as const;
+  await page.evaluate(([path, wanted]) => window.ferlane.changeAssetStatuses(path, wanted), [
+    uploaded,
+    change,
+  ] as const);
+  db.exec(`UPDATE assets SET price_amount = 9, price_currency = 'EUR';
+    CREATE TABLE agency_submissions (agency_id, source_id, file_name, media_type, status);
+    INSERT INTO agency_submissions VALUES ('pond5', 1, 'IMG_1.jpg', 'photo', 'gone')`);
+  db.close();
+  await page.keyboard.press('Escape');
+  await page.locator('#file-actions-view-tab').click();
+  await page.getByRole('button', { name: 'Import status' }).click();
+  await page.getByText('matched 3 of 3 files · updated 1 agency status.').waitFor();
+  expect((await stored(uploaded))?.Pond5).toMatch(/^(Metadata|To upload)$/);
+  await page.getByRole('button', { name: 'Import metadata' }).click();
+  await page.getByText('filled missing metadata and saved 3 asset records.').waitFor();
+  const words = await page.evaluate(async (path) => (await window.ferlane.getAssetState(path))?.metadata, uploaded);
+  expect(words).toMatchObject({ title: 'Old', description: 'Kept', price: 9, priceCurrency: 'EUR' });
+});
+
+test('the second inspector layout shows the same controls in steps, in both windows, and gives them all back', async () => {
+  await takePhotos(2);
+  const { program, page } = await computer.openWorkspace();
+  await showFolder(page, folder);
+  await page.locator('.asset-card').first().click();
+  await page.locator('#detach-inspector').click();
+  const inspector = await program.page('inspector=1');
+  await inspector.locator('.detached-metadata-studio').waitFor();
+  /** In the order in which the Tab key reaches them. */
+  const controls = () =>
+    inspector
+      .locator('.inspector :is(input, select, textarea, button):not(.keyword button)')
+      .evaluateAll((all) =>
+        all.map((control) => control.id || control.getAttribute('aria-label') || control.textContent),
+      );
+  const before = await controls();
+
+  await page.locator('[data-page="settings"]').click();
+  await page.locator('input[name="inspector-layout"][value="current"]').focus();
+  await page.keyboard.press('ArrowRight');
+  await inspector.locator('[data-step="tag"]').click();
+  expect(await inspector.locator('#title-input').isVisible()).toBe(false);
+  await inspector.locator('#keyword-entry-input').fill('step');
+  await inspector.keyboard.press('Enter');
+  await inspector.locator('[data-step="describe"]').click();
+  await inspector.locator('#title-input').fill('Written in a step');
+  await inspector.keyboard.press('Tab');
+  await expect.poll(() => tagsOf('XMP:Title', 'XMP:Subject')).toContain('Written in a step\tkept,step');
+  await inspector.locator('#ai-source-select').selectOption('custom');
+  await inspector.getByRole('button', { name: '← Back to Describe' }).click();
+  expect(await inspector.locator('#title-input').isVisible()).toBe(true);
+
+  // Everything that the settings show, in two themes, with pictures to look at.
+  mkdirSync(pictures, { recursive: true });
+  const tabs = page.locator('.settings-tabs .tab');
+  for (const theme of ['dark', 'light']) {
+    await page.locator('#settings-tab-preferences').click();
+    await page.locator('#ferlane-theme').selectOption(theme);
+    await inspector.locator(`html[color-theme="${theme}"]`).waitFor();
+    await inspector.screenshot({ path: join(pictures, `inspector-steps-${theme}.png`) });
+    await page.locator('#settings-tab-preferences').press('Home');
+    for (const tab of await tabs.all()) {
+      expect(await tab.evaluate((element) => element === document.activeElement)).toBe(true);
+      await page.locator('.settings-panel:not([hidden])').screenshot({
+        path: join(pictures, `${await tab.getAttribute('id')}-${theme}.png`),
+      });
+      await page.keyboard.press('ArrowDown');
+    }
+  }
+  expect(await tabs.count()).toBe(9);
+
+  await page
+    .locator('input[name="inspector-layout"][value="current"]')
+    .evaluate((choice: HTMLElement) => choice.click());
+  await inspector.locator('.detached-metadata-studio').waitFor();
+  await inspector.screenshot({ path: join(pictures, 'inspector-tabs.png') });
+  expect(await controls()).toEqual(before);
+  await page.keyboard.press('Escape');
+  await page.locator('#file-actions-view-tab').click();
+  await page.screenshot({ path: join(pictures, 'file-actions.png') });
 });

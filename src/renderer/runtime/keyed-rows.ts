@@ -1,4 +1,4 @@
-import { placeChildren, removeAfter } from '../../runtime/place-children.ts';
+import { placeChildren, removeAfter } from './place-children.ts';
 
 export interface Row<Item> {
   element: HTMLElement;

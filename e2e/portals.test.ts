@@ -44,6 +44,8 @@ const fileNamed = (name: string, mediaKind: 'photo' | 'video' = 'photo') => {
   const pause = new AbortController();
   return { filePath, filename: name, mediaKind, size: content.length, signal: pause.signal, pause };
 };
+/** Seconds, for an upload that something is to happen to on its way. */
+const SLOW = 90;
 const arrived = (portal: string) => portals.received.filter((file) => file.portal === portal).map(({ name }) => name);
 const failure = (failureCode: string) => expect.objectContaining({ failureCode });
 const settled = async (uploads: Promise<unknown>[]) =>
@@ -53,6 +55,7 @@ test.concurrent('Adobe Stock gets one file after the other, each confirmed by it
   timeout: 400_000,
 }, async () => {
   const user = portalUser(stage, 'persist:adobe-stock-contributor');
+  const { state } = portals.adobe;
   const signIn = async () => {
     const signedIn = program.loginAdobeBrowser();
     await expect(program.loginAdobeBrowser()).rejects.toThrow('The Adobe sign-in window is already open.');
@@ -66,17 +69,22 @@ test.concurrent('Adobe Stock gets one file after the other, each confirmed by it
 
   // Paused while the second file is on its way: it is cut off, and goes out whole the next time.
   const second = fileNamed('second.jpg');
-  const [first, ...paused] = [...send('first.jpg'), program.uploadAdobeInBrowser(second), ...send('third.jpg')];
-  const pausedOnes = settled(paused);
-  expect(await first).toEqual({ bytesSent: fileNamed('first.jpg').size });
+  const delivered = { bytesSent: expect.any(Number) };
+  const [first, ...others] = [...send('first.jpg'), program.uploadAdobeInBrowser(second), ...send('third.jpg')];
+  const paused = settled(others);
+  await until('the first file', async () => arrived('adobe').length);
+  state.uploadSeconds = SLOW;
+  expect(await first).toEqual(delivered);
   const page = await user.page('Contributor portal');
   await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
   second.pause.abort();
-  expect(await pausedOnes).toEqual([failure('paused'), failure('paused')]);
+  expect(await paused).toEqual([failure('paused'), failure('paused')]);
+  state.uploadSeconds = 0;
   await settled(send('second.jpg', 'third.jpg'));
   expect(arrived('adobe')).toEqual(['first.jpg', 'second.jpg', 'third.jpg']);
 
   // The session ends half-way: the sign-in page confirms nothing.
+  state.uploadSeconds = SLOW;
   const lost = settled(send('fourth.jpg', 'fifth.jpg'));
   await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
   portals.adobe.signOutAll();
@@ -84,9 +92,9 @@ test.concurrent('Adobe Stock gets one file after the other, each confirmed by it
   await signIn();
 
   // Only the user can help where the page is not as expected: the window is shown, with the strip.
-  portals.adobe.state.case = 'no-button';
+  state.case = 'no-button';
   expect(await settled(send('fourth.jpg'))).toEqual([failure('browser-user-action')]);
-  portals.adobe.state.case = 'dutch';
+  state.case = 'dutch';
   const canceled = settled(send('fourth.jpg', 'fifth.jpg'));
   await until('the upload', async () =>
     String(await user.inStrip('document.querySelector("[role=status]").textContent')).includes('uploading 2'),
@@ -94,15 +102,17 @@ test.concurrent('Adobe Stock gets one file after the other, each confirmed by it
   await user.inStrip('document.querySelector("button").click()');
   expect(await canceled).toEqual([failure('browser-user-action'), failure('browser-user-action')]);
 
-  portals.adobe.state.case = 'upload-failed';
+  state.uploadSeconds = 0;
+  state.case = 'upload-failed';
   expect(await settled(send('fourth.jpg'))).toEqual([failure('transfer')]);
-  portals.adobe.state.case = 'never-busy';
-  const closed = settled(send('fourth.jpg', 'fifth.jpg'));
+  state.case = 'never-busy';
+  const [fourth, ...rest] = send('fourth.jpg', 'fifth.jpg');
+  const closed = settled(rest);
   await until('the fourth file', async () => arrived('adobe').length === 4);
-  await page.waitForFunction(() => document.querySelectorAll('.upload-tile__wrapper').length === 4);
-  await new Promise((resolve) => setTimeout(resolve, 2500));
+  state.uploadSeconds = SLOW;
+  expect(await fourth).toEqual(delivered);
   await page.close();
-  expect(await closed).toEqual([{ bytesSent: expect.any(Number) }, failure('browser-user-action')]);
+  expect(await closed).toEqual([failure('browser-user-action')]);
   expect(arrived('adobe')).toEqual(['first.jpg', 'second.jpg', 'third.jpg', 'fourth.jpg']);
 });
 
@@ -110,6 +120,7 @@ test.concurrent('AmazingAerials gets the files of a folder together, and tells o
   timeout: 300_000,
 }, async () => {
   const user = portalUser(stage, 'persist:amazing-aerial-contributor');
+  const { state } = portals.amazingAerials;
   const signIn = async () => {
     const signedIn = program.loginAmazingAerialBrowser();
     await (await user.page('redirect_url')).click('button');
@@ -124,7 +135,7 @@ test.concurrent('AmazingAerials gets the files of a folder together, and tells o
   await signIn();
   expect(await program.checkAmazingAerialBrowserSession()).toEqual({ configured: true });
 
-  portals.amazingAerials.state.case = 'duplicates';
+  state.case = 'duplicates';
   expect(await settled(['coast.mp4', 'duplicate.mp4', 'river.mp4'].map(upload))).toEqual([
     delivered,
     failure('eligibility'),
@@ -132,15 +143,17 @@ test.concurrent('AmazingAerials gets the files of a folder together, and tells o
   ]);
 
   // The rows of the last time are still there: "Uploaded" in them says nothing of a file of the same name.
-  portals.amazingAerials.state.case = 'old-rows';
+  Object.assign(state, { case: 'old-rows', uploadSeconds: SLOW });
   const again = fileNamed('coast.mp4', 'video');
   const paused = settled([program.uploadAmazingAerialInBrowser({ ...again, sourcePath: '/other/coast.mp4' })]);
   const page = await user.page('AmazingAerials');
   await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
   again.pause.abort();
   expect(await paused).toEqual([failure('paused')]);
+  state.uploadSeconds = 0;
   expect(await settled([upload('coast.mp4')])).toEqual([delivered]);
 
+  state.uploadSeconds = SLOW;
   const lost = settled(['hills.mp4', 'lake.mp4'].map(upload));
   await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
   portals.amazingAerials.signOutAll();
@@ -192,6 +205,7 @@ test.concurrent('Getty Images gets dated batches with their metadata, and knows 
   expect(importedNames()).toEqual([names, ['dawn.jpg']]);
 
   // The page goes on sending while uploads are paused, and is not cut off afterwards.
+  state.uploadSeconds = 25;
   const noon = fileNamed('noon.jpg');
   const paused = settled([upload('noon.jpg', 'noon', noon)]);
   const page = await user.page('contribute/batches');

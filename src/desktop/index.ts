@@ -109,8 +109,10 @@ const windowFlags = (name: string) => [
   '--host-resolver-rules=MAP * ~NOTFOUND',
 ];
 
-/** Lets a test tool attach to the windows of an unpackaged run. */
+/** Lets a test tool attach to the windows of an unpackaged run, and lead them to a strange page on this computer. */
 function debugFlags(): string[] {
   const port = process.env.FERLANE_DEBUG_PORT;
-  return port ? [`--remote-debugging-port=${port}`] : [];
+  if (!port) return [];
+  // The last flag of a name counts.
+  return [`--remote-debugging-port=${port}`, '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'];
 }

@@ -38,8 +38,8 @@ test('Cards stay with their assets when the list is sorted anew, renamed or shor
 
   expect(names()).toEqual(['new.jpg', 'photo_5.jpg', 'photo_4.jpg', 'photo_3.jpg', 'photo_2.jpg']);
   for (const [place, card] of cards().entries()) {
-    expect(state.assets.items[Number(card.dataset.assetIndex)]?.name).toBe(card.title);
-    if (place > 0) expect(card).toBe(before.get(card.title));
+    expect(state.assets.items[Number(card.dataset.assetIndex)]?.name).toBe(card.dataset.assetName);
+    if (place > 0) expect(card).toBe(before.get(card.dataset.assetName));
   }
 });
 
@@ -182,7 +182,7 @@ test('A file name that agencies refuse is marked on its card and in the showcase
   const sign = ({ name }: { name: string }) => (name === 'é.jpg' ? element('b', { className: 'sign' }) : null);
   Object.assign(deps, { filenameWarning: sign });
   gallery.renderGrid();
-  expect(find('.asset-card .sign').closest<HTMLElement>('.asset-card')?.title).toBe('é.jpg');
+  expect(find('.asset-card .sign').closest<HTMLElement>('.asset-card')?.dataset.assetName).toBe('é.jpg');
   gallery.setViewModeBase(2);
   expect(find('#showcase-hero .sign')).not.toBeNull();
   find('.showcase-next').click();

@@ -77,6 +77,7 @@ it.skipIf(!canServe).each<[string, ServerName, string]>([
   ['My agency', 'FTP', 'remote.finalize-start'],
   ['Pond5', 'FTPS', 'transfer.start'],
   ['Dreamstime', 'FTP', 'remote.partial-verified'],
+  ['Pond5', 'FTPS', 'remote.partial-verified'],
   ['My agency', 'SFTP of OpenSSH', 'transfer.start'],
   ['My agency', 'SFTP of OpenSSH', 'remote.finalize-start'],
 ])(

@@ -77,12 +77,12 @@ export function createServerDelivery(dependencies: ServerDependencies) {
   };
 }
 
-async function verifySource({ job, source, signal }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
-  if ((await hashFile(job.sourcePath, signal)) !== source.fingerprint) {
+async function verifySource({ job, source }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
+  if ((await hashFile(job.sourcePath)) !== source.fingerprint) {
     const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
     throw new UploadFailure(message, 'source-changed');
   }
-  if (file.copy && (await hashFile(file.path, signal)) !== file.fingerprint) {
+  if (file.copy && (await hashFile(file.path)) !== file.fingerprint) {
     throw new UploadFailure(ui('The temporary upload copy or package changed during transfer.'), 'source-changed');
   }
 }

@@ -1,8 +1,8 @@
 import { element } from '../../../runtime/elements.ts';
 
-/** A second button that always looks like the first and presses it. */
+/** A second button that always looks like the first, in its language too, and presses it. */
 export function mirrorButton(original: HTMLButtonElement, className: string): HTMLButtonElement {
-  const copy = element('button', { type: 'button', className, onclick: () => original.click() });
+  const copy = element('button', { type: 'button', className, translate: 'no', onclick: () => original.click() });
   const follow = () => {
     copy.textContent = original.textContent;
     copy.disabled = original.disabled;

@@ -10,20 +10,13 @@ async function open(options: StageOptions = {}) {
   return stage.page;
 }
 
-const generateRow =
-  '<div class="metadata-generate-row"><div><button class="generate-metadata-button">Go</button></div></div>';
-
 test('the credit balance opens at either button, stays in the window and follows the account', async () => {
   const units = (available_units: number) => ({ available_units });
   const status = (total: number) => {
     const credits = { wallet: units(total), monthly: units(2000), package: units(3000) };
-    return { authenticated: true, account: { credits } } as unknown as AccountStatus;
+    return { authenticated: true, account: { email: 'ann@ferlane.example', credits } } as unknown as AccountStatus;
   };
   const page = await open({
-    markup: {
-      '#metadata-panel': generateRow,
-      '.inspector': '<div id="ai-settings-panel" class="tab-panel"></div>',
-    },
     answers: { getAccountStatus: () => status(5000), refreshAccount: () => status(5500) },
   });
   const popover = page.locator('#inspector-credits-popover');
@@ -36,8 +29,8 @@ test('the credit balance opens at either button, stays in the window and follows
   await wallet.click();
   await expect.poll(() => popover.isVisible()).toBe(false);
 
-  await page.locator('#ai-settings-panel').evaluate((panel) => panel.classList.add('active'));
   await wallet.click();
+  await page.locator('[data-tab=ai-settings]').click();
   await page.locator('#ai-settings-panel .inspector-credits-button').click();
   await expect.poll(() => popover.isVisible()).toBe(true);
   const { x = 0, width = 0 } = (await popover.boundingBox()) ?? {};
@@ -127,7 +120,7 @@ test('a label leads to its own field, the Tab key from field to field, and an ar
 });
 
 test('the detached studio takes the form apart and puts it together again', async () => {
-  const page = await open({ query: { inspector: '1' }, markup: { '#metadata-panel': generateRow } });
+  const page = await open({ query: { inspector: '1' } });
   const order = () =>
     page.locator('#metadata-panel').evaluate((panel) => [...panel.querySelectorAll('[id]')].map(({ id }) => id));
   await page.evaluate(() => {

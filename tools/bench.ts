@@ -21,6 +21,8 @@ const benches: Benches = {
   assets: () => import('../bench/assets.ts'),
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
+  generation: () => import('../bench/generation.ts'),
+  uploads: () => import('../bench/transfers.ts'),
 };
 
 /** Too long for a plain `npm run bench`. */

@@ -206,6 +206,7 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     getKeywordAnalytics: () => ({}),
     getKeywordCompletions: () => [],
     getUploadJobs: () => [],
+    getCustomAgencies: () => [],
     getUploadQueueItems: () => [],
   };
 }

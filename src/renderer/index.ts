@@ -9,6 +9,8 @@ import * as csvImportSettings from './features/csv-import/csv-import-settings.ts
 import * as fileActions from './features/file-actions/file-actions.ts';
 import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
+import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
+import * as generation from './features/generation/generation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as resize from './features/inspector/resize.ts';
@@ -55,6 +57,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   displayTexts,
   agencySettings,
   persistence,
+  generation,
   credits,
   characterCounts,
   keywordAnalytics,
@@ -75,6 +78,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   keywordLibraryNotice,
   keywordTools,
   detachedStudio,
+  creditEstimate,
 ];
 
 async function start(): Promise<void> {

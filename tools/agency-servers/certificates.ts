@@ -1,5 +1,7 @@
 import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
+import { isIP } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 
@@ -12,16 +14,27 @@ export interface Certificate {
   text: string;
 }
 
-/** A certificate that vouches for itself. */
+/** A certificate that vouches for itself; one that is there already is kept. */
 export async function makeCertificate(
   folder: string,
-  { name = 'localhost', isExpired = false } = {},
+  { names = ['localhost'], isExpired = false }: { names?: string[]; isExpired?: boolean } = {},
 ): Promise<Certificate> {
   const [keyFile, file, request, settings, list] = ['key.pem', 'cert.pem', 'request.pem', 'ca.conf', 'list'].map(
     (part) => join(folder, part),
   ) as [string, string, string, string, string];
-  const key = ['-newkey', 'rsa:2048', '-nodes', '-keyout', keyFile, '-subj', `/CN=${name}`];
-  const alternatives = `subjectAltName=DNS:${name}`;
+  if (existsSync(file)) return { keyFile, file, text: await readFile(file, 'utf8') };
+  const key = [
+    '-newkey',
+    'ec',
+    '-pkeyopt',
+    'ec_paramgen_curve:prime256v1',
+    '-nodes',
+    '-keyout',
+    keyFile,
+    '-subj',
+    `/CN=${names[0]}`,
+  ];
+  const alternatives = `subjectAltName=${names.map((name) => `${isIP(name) ? 'IP' : 'DNS'}:${name}`)}`;
   if (isExpired) {
     // Only an authority can choose the dates.
     await writeFile(list, '');
@@ -35,7 +48,7 @@ export async function makeCertificate(
     const signing = ['-selfsign', '-keyfile', keyFile, '-in', request, '-out', file, '-notext', '-batch'];
     await run('openssl', ['ca', '-config', settings, ...signing, ...dates]);
   } else {
-    await run('openssl', ['req', '-x509', '-days', '30', ...key, '-addext', alternatives, '-out', file]);
+    await run('openssl', ['req', '-x509', '-days', '3650', ...key, '-addext', alternatives, '-out', file]);
   }
   return { keyFile, file, text: await readFile(file, 'utf8') };
 }

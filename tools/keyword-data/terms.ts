@@ -12,13 +12,18 @@ export function readWordCounts(): Map<string, number> {
   return new Map(words.map(({ word, count }) => [word.toLowerCase(), count]));
 }
 
-/** Puts a list of terms into the program folder, in place of the vocabulary of an agency that only takes its own. */
-export function makeGettyTerms(outdir: string): void {
+/** A list of terms in place of the vocabulary of an agency that only takes its own; made once. */
+export function gettyTerms(): string {
   if (!existsSync(CACHED)) {
     mkdirSync('.cache', { recursive: true });
     writeTerms(`${CACHED}.${process.pid}`, chooseKeywords(readWordNet(), readVocabulary(), readWordCounts()));
     renameSync(`${CACHED}.${process.pid}`, CACHED);
   }
+  return CACHED;
+}
+
+/** Puts them into the program folder. */
+export function makeGettyTerms(outdir: string): void {
   mkdirSync(join(outdir, 'DB'), { recursive: true });
-  copyFileSync(CACHED, join(outdir, 'DB', 'getty-terms.sqlite'), constants.COPYFILE_FICLONE);
+  copyFileSync(gettyTerms(), join(outdir, 'DB', 'getty-terms.sqlite'), constants.COPYFILE_FICLONE);
 }

@@ -31,6 +31,7 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
+import { createAgencyServices } from './agency-services.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
@@ -112,6 +113,12 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     locateFfmpeg: media.locateFfmpeg,
   });
+  const agencies = createAgencyServices({
+    ...secureStorage,
+    userData,
+    getDatabase,
+    uploadLog: diagnostics.uploadLog,
+  });
   const workspace = createWindows({ ...desktop, messages, appRoot });
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
@@ -179,6 +186,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         ...notBuiltYet.uploads,
         getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
       },
+      agencies: agencies.handlers,
       exports: createExportHandlers({
         dialogs,
         temporaryFolder: () => app.folder('temp'),

@@ -7,9 +7,6 @@ import type { WorkspaceGroup } from './caller.ts';
 const notBuilt = (): never => {
   throw new Error('This is not available yet.');
 };
-const noConnection = () => ({ ok: false as const, error: 'This is not available yet.' });
-const noCredentials = () => ({ configured: false, secureStorageAvailable: true });
-const noSession = () => ({ configured: false });
 const none = () => [];
 
 export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiagnostics'> = {
@@ -25,38 +22,4 @@ export const uploads: Omit<WorkspaceGroup<'uploads'>, 'getRecentFailedUploadDiag
   runPlannedUploadsNow: none,
   reschedulePlannedUploadBatch: notBuilt,
   removeUploadQueueItem: notBuilt,
-};
-
-export const agencies: WorkspaceGroup<'agencies'> = {
-  getAgencyServers: () => ({}),
-  checkSavedAgencyConnection: () => ({ state: 'unsupported' }),
-  getAgencyConnectionResults: () => ({}),
-  getCustomAgencies: none,
-  testCustomAgency: noConnection,
-  saveCustomAgency: notBuilt,
-  removeCustomAgencyCredentials: notBuilt,
-  getShutterstockCredentialsStatus: noCredentials,
-  testShutterstockCredentials: noConnection,
-  saveShutterstockCredentials: notBuilt,
-  clearShutterstockCredentials: notBuilt,
-  getAdobeCredentialsStatus: noCredentials,
-  testAdobeCredentials: noConnection,
-  saveAdobeCredentials: notBuilt,
-  clearAdobeCredentials: notBuilt,
-  getPond5CredentialsStatus: noCredentials,
-  testPond5Credentials: noConnection,
-  savePond5Credentials: notBuilt,
-  clearPond5Credentials: notBuilt,
-  getGettyCredentialsStatus: noCredentials,
-  testGettyCredentials: noConnection,
-  saveGettyCredentials: notBuilt,
-  clearGettyCredentials: notBuilt,
-  getAdobeBrowserSessionStatus: noSession,
-  checkAdobeBrowserSession: noSession,
-  loginAdobeBrowser: noConnection,
-  clearAdobeBrowserSession: notBuilt,
-  getAmazingAerialBrowserSessionStatus: noSession,
-  checkAmazingAerialBrowserSession: noSession,
-  loginAmazingAerialBrowser: noConnection,
-  clearAmazingAerialBrowserSession: notBuilt,
 };

@@ -1,8 +1,8 @@
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { rm } from 'node:fs/promises';
 import type { AccountRecord } from '../../../shared/records/account.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { createChain } from '../../platform/chain.ts';
+import { type Encryption, readSecretFile, writeSecretFile } from '../../security/secret-file.ts';
 import { validateAccount } from './account-record.ts';
 
 interface AccountSnapshot {
@@ -23,25 +23,17 @@ interface SessionFiles {
   remove(): Promise<void>;
 }
 
-interface Dependencies {
+interface Dependencies extends Encryption {
   sessionPath: string;
-  encryptSecurely(text: string): Promise<Buffer>;
-  decryptSecurely(data: Buffer): Promise<string>;
 }
 
-export function createSessionFiles({ sessionPath, encryptSecurely, decryptSecurely }: Dependencies): SessionFiles {
+export function createSessionFiles({ sessionPath, ...encryption }: Dependencies): SessionFiles {
   const snapshotPath = `${sessionPath}.account`;
-  const read = async (path: string) => decryptSecurely(await readFile(path));
+  const read = (path: string) => readSecretFile(path, encryption);
   const inTurn = createChain();
 
   const write = (path: string, text: string, isCurrent: IsCurrent) =>
-    inTurn(async () => {
-      const data = await encryptSecurely(text);
-      if (!isCurrent()) return;
-      await mkdir(dirname(path), { recursive: true });
-      await writeFile(`${path}.tmp`, data, { mode: 0o600 });
-      await rename(`${path}.tmp`, path);
-    });
+    inTurn(() => writeSecretFile(path, text, encryption, isCurrent));
 
   return {
     readToken: () => read(sessionPath),

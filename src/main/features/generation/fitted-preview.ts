@@ -1,4 +1,4 @@
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
 
 const MAX_PREVIEW_BYTES = 4_000_000;
 const MIN_FALLBACK_PIXELS = 256;
@@ -26,17 +26,21 @@ export async function prepareMetadataPreview(
   throw new Error('This preview cannot fit within 4 MB, even at a reduced resolution.');
 }
 
+/** A photo as JPEG, without what else its file says: nobody is told where it was taken who need not know. */
+export const drawPhoto = (path: string, edge: number): Promise<Buffer> =>
+  fitted(path, edge).jpeg({ quality: QUALITIES[0] }).toBuffer();
+
+const fitted = (source: string | Uint8Array, edge: number): Sharp =>
+  sharp(source, { pages: 1, limitInputPixels: false })
+    .rotate()
+    .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
+    .flatten({ background: '#ffffff' });
+
 const smaller = (edge: number): number => Math.floor(edge * SHRINKING);
 
 /** The best of these qualities at which the picture fits. It is read and scaled once for all of them. */
 async function smallEnough(bytes: Uint8Array, edge: number, qualities: number[], maxBytes: number) {
-  const { data, info } = await sharp(bytes)
-    .rotate()
-    .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
-    .flatten({ background: '#ffffff' })
-    .toColorspace('srgb')
-    .raw()
-    .toBuffer({ resolveWithObject: true });
+  const { data, info } = await fitted(bytes, edge).toColorspace('srgb').raw().toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   for (const quality of qualities) {
     const encoded = await sharp(data, { raw: { width, height, channels } }).jpeg({ quality }).toBuffer();

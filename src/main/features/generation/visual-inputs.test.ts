@@ -84,5 +84,5 @@ test('an unchanged video is sampled once, and one of unknown length not at all',
   expect(second).toBe(first);
   expect(locateFfmpeg).toHaveBeenCalledOnce();
   await expect(createImages({ ...asset, technical: {} })).rejects.toThrow('Video duration is unavailable');
-  await expect(createImages({ path: video, isVideo: false })).rejects.toThrow('Could not prepare an image');
+  await expect(createImages({ path: join(folder, 'a.heic'), isVideo: false })).rejects.toThrow('Could not prepare');
 });

@@ -1,12 +1,18 @@
 import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { extensionOf } from '../../platform/file-names.ts';
+import { createSlots } from '../../platform/slots.ts';
 import type { MediaPreviews } from '../previews/media-previews.ts';
-import { prepareMetadataPreview } from './fitted-preview.ts';
+import { drawPhoto, prepareMetadataPreview } from './fitted-preview.ts';
 import { jpegAddress } from './image-budget.ts';
 import { createVideoFrameSampler } from './video-stills.ts';
 
 const EDGES: Record<string, number> = { low: 512, medium: 1024, high: 2048, original: 4000 };
+/** What libvips reads by itself. All others are drawn by the preview service. */
+const PLAIN_PHOTOS = new Set(['.jpg', '.jpeg', '.png', '.tif', '.tiff', '.webp']);
+/** The threads that draw also read files, for everybody. */
+const DRAWN_AT_ONCE = 4;
 const STILLS = { usual: 6, fewest: 3, most: 16 };
 
 export interface VisualDependencies {
@@ -26,11 +32,19 @@ export type CreateVisualInputs = (
 export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: VisualDependencies): CreateVisualInputs {
   const sampleVideo = createVideoFrameSampler({ locateFfmpeg });
 
+  const inSlot = createSlots(DRAWN_AT_ONCE);
+
   async function pictureOf(path: string, photoDetail: unknown): Promise<string> {
     const edge = EDGES[String(photoDetail)] ?? 1024;
+    const isPlain = PLAIN_PHOTOS.has(extensionOf(path));
+    const drawn = isPlain ? await inSlot(() => drawPhoto(path, edge)).catch(() => null) : null;
+    return jpegAddress(await prepareMetadataPreview(drawn ?? (await readPreview(path, edge)), edge));
+  }
+
+  async function readPreview(path: string, edge: number): Promise<Buffer> {
     const preview = await getCachedMediaPreview(path, edge, { interactive: true });
     if (!preview) throw new Error('Could not prepare an image for AI analysis.');
-    return jpegAddress(await prepareMetadataPreview(await readFile(fileURLToPath(preview)), edge));
+    return readFile(fileURLToPath(preview));
   }
 
   return async ({ path, isVideo, technical }, photoDetail = 'medium', videoStills = STILLS.usual) => {

@@ -42,7 +42,9 @@ export interface TestServers {
 export const serverNames = ['FTP', 'FTPS', 'SFTP of ProFTPD', 'SFTP of OpenSSH'] as const;
 export type ServerName = (typeof serverNames)[number];
 
-export async function startTestServers(settings?: string): Promise<TestServers> {
+type Options = Omit<Parameters<typeof startFileServer>[0], 'folder'>;
+
+export async function startTestServers(options: Options = {}): Promise<TestServers> {
   const folder = mkdtempSync(join(tmpdir(), 'ferlane-servers-'));
   chmodSync(folder, 0o755);
   const own = (name: string) => {
@@ -50,7 +52,7 @@ export async function startTestServers(settings?: string): Promise<TestServers> 
     return join(folder, name);
   };
   const [files, ssh] = await Promise.all([
-    startFileServer({ folder: own('files'), ...(settings && { settings }) }),
+    startFileServer({ folder: own('files'), ...options }),
     startOpenSshServer(own('ssh')),
   ]);
   const { host, username, password, ftpPort, sftpPort, hostKey, freeze, thaw } = files;

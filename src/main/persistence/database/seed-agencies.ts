@@ -65,13 +65,18 @@ function seedBuiltInAgencies({ db, agencyNames }: LibraryContext): void {
   }
 }
 
-/** The saved agencies with every preset that they lacked. */
+/** The saved agencies with every preset that they lacked, and with the present servers of those without a login. */
 function completePresets({ getPreference, savePreference }: Registry) {
   const saved = itemsOf(getPreference('agency.custom'));
+  const current = saved.map((agency) => {
+    if (!isRecord(agency) || agency.username) return agency;
+    const known = PRESETS.find(({ agency: { name } }) => name === agency.name)?.agency;
+    return known && known.host !== agency.host ? { ...agency, host: known.host } : agency;
+  });
   const names = new Set(saved.map((agency) => (isRecord(agency) ? agency.name : undefined)));
   const added = PRESETS.filter(({ agency }) => !names.has(agency.name));
-  const agencies = [...saved, ...added.map(({ agency }) => agency)];
-  if (added.length > 0) savePreference('agency.custom', agencies);
+  const agencies = [...current, ...added.map(({ agency }) => agency)];
+  if (agencies.some((agency, index) => agency !== saved[index])) savePreference('agency.custom', agencies);
   return { agencies, added };
 }
 

@@ -12,7 +12,10 @@ type Operations = Pick<
 >;
 
 /** Shows the assets to revise, wherever they lie, as if they were one folder. */
-export function createToReviseView({ actions, api, state }: WorkspaceContext, library: FolderParts): Operations {
+export function createToReviseView(
+  { actions, api, extensions, state }: WorkspaceContext,
+  library: FolderParts,
+): Operations {
   const { assets, scan, selection, workspace } = state;
 
   async function openToReviseQueue(follow?: (key: AssetKey) => AssetKey): Promise<void> {
@@ -73,6 +76,7 @@ export function createToReviseView({ actions, api, state }: WorkspaceContext, li
 
   async function remapToReviseAssetPaths(moves: FileMove[]): Promise<boolean> {
     if (!Array.isArray(moves) || moves.length === 0) return workspace.showingToRevise;
+    extensions.moveGenerationStates?.(moves);
     const targets = new Map(moves.map(({ from, to }) => [pathKey(from), pathKey(to)]));
     const follow = (key: AssetKey) => targets.get(key) ?? key;
     const isShown = workspace.showingToRevise;

@@ -1,10 +1,10 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { isVectorIllustrationAsset } from '../../../runtime/asset-facts.ts';
+import { globalSettings, settingOf, settingValue } from '../../generation/settings/setting-controls.ts';
 import { withEditorialTitle } from '../../metadata/form/editorial-prefix.ts';
 import { controlValue, type FormControl } from '../../metadata/form/form-controls.ts';
 import { FORM_FIELDS } from '../../metadata/form/form-fields.ts';
 import type { MetadataChange, MetadataPatch } from '../../metadata/types.ts';
-import { globalSettings, settingOf, settingValue } from '../credits/ai-settings-form.ts';
 
 /** Fields that say nothing about some files. */
 const APPLIES: Partial<Record<string, (asset: AssetRecord) => boolean>> = {

@@ -1,10 +1,10 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { isVectorIllustrationAsset } from '../../../runtime/asset-facts.ts';
+import { assetSettingControls, globalSettings, settingOf } from '../../generation/settings/setting-controls.ts';
 import { controlById } from '../../metadata/form/form-controls.ts';
 import { FORM_FIELDS } from '../../metadata/form/form-fields.ts';
 import { nameElement, technicalLine } from '../asset-heading.ts';
-import { assetSettingControls, globalSettings, settingOf } from '../credits/ai-settings-form.ts';
 import { TECHNICAL_DETAILS } from '../technical-card.ts';
 import { shownTechnicalRows } from '../technical-rows.ts';
 import type { MixedMarks } from './mixed-marks.ts';

@@ -5,15 +5,24 @@ const GLOBAL_FORM = '.ai-global-settings-form';
 const ASSET_FORM = '.ai-asset-settings-form';
 const NUMBERS = new Set(['number', 'range']);
 
-export type AiSettings = Record<string, unknown>;
+/** What a form holds, as it stands there. */
+export type FormValues = Record<string, unknown>;
 
 export function assetSettingControls(): FormControl[] {
-  return controls(ASSET_FORM);
+  return controlsOf(document.querySelector(ASSET_FORM));
 }
 
 /** What assets without settings of their own follow. */
-export function globalSettings(): AiSettings {
-  const chosen = controls(GLOBAL_FORM).filter((control) => control.type !== 'radio' || isChecked(control));
+export function globalSettings(): FormValues {
+  return readForm(document.querySelector(GLOBAL_FORM));
+}
+
+export function controlsOf(form: Element | null): FormControl[] {
+  return [...(form?.querySelectorAll<FormControl>('[data-ai-setting]') ?? [])];
+}
+
+export function readForm(form: Element | null): FormValues {
+  const chosen = controlsOf(form).filter((control) => control.type !== 'radio' || isChecked(control));
   return Object.fromEntries(chosen.map((control) => [settingOf(control), settingValue(control)]));
 }
 
@@ -25,10 +34,6 @@ export function settingValue(control: FormControl): unknown {
   if (control.type === 'checkbox') return isChecked(control);
   const isNumber = NUMBERS.has(control.type) || settingOf(control) === 'videoStills';
   return isNumber ? Number(control.value) : control.value.trim();
-}
-
-function controls(form: string): FormControl[] {
-  return [...document.querySelectorAll<FormControl>(`${form} [data-ai-setting]`)];
 }
 
 const isChecked = (control: FormControl) => control instanceof HTMLInputElement && control.checked;

@@ -1,0 +1,109 @@
+import { execFile } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import {
+  type ServerName,
+  startTestServers,
+  type TestServers,
+} from '../src/main/integrations/transports/servers.fixture.ts';
+import { RELAY_ADDRESS, startDelayingRelay } from '../tools/agency-servers/delaying-relay.ts';
+import type { PrintRow } from '../tools/bench.ts';
+import { compared, median, milliseconds } from './figures.ts';
+
+const run = promisify(execFile);
+const SIZE = 50_000_000;
+const ROUNDS = 5;
+const ROUND_TRIP_MS = 50;
+
+/** From the first packet to the server's last word, beside programs that do nothing else. */
+export async function compareTransfers(print: PrintRow): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
+  const file = join(folder, 'video.mp4');
+  writeFileSync(file, randomBytes(SIZE));
+  const servers = await startTestServers({
+    certificate: { names: ['127.0.0.1', RELAY_ADDRESS] },
+    publicAddress: RELAY_ADDRESS,
+  });
+  const { ftpPort, dataPorts } = servers.files;
+  const ports = Array.from({ length: dataPorts[1] - ftpPort + 1 }, (_, index) => ftpPort + index);
+  const relay = await startDelayingRelay([...ports, servers.ssh.port], ROUND_TRIP_MS);
+  try {
+    for (const [host, place] of [
+      ['127.0.0.1', 'on this computer'],
+      [RELAY_ADDRESS, `${ROUND_TRIP_MS} ms away`],
+    ] as const) {
+      for (const name of ['FTP', 'FTPS', 'SFTP of OpenSSH'] as const) {
+        const send = name === 'SFTP of OpenSSH' ? sftpOf(servers, folder) : curlOf(servers, name);
+        const [own, others]: [number[], number[]] = [[], []];
+        for (let round = 0; round < ROUNDS; round++) {
+          own.push(await sendOwn(servers, name, host, file));
+          others.push(await milliseconds(() => send(host, file)));
+        }
+        const [protocol] = name.split(' ');
+        print(compared(`50 MB by ${protocol} to a server ${place}`, median(own), median(others), 'at most 1.1'));
+      }
+    }
+  } finally {
+    await relay.stop();
+    await servers.stop();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+let lastId = 0;
+
+async function sendOwn(servers: TestServers, name: ServerName, host: string, file: string): Promise<number> {
+  const transfers = servers.transports();
+  const id = ++lastId;
+  const job = { id, agency: 'Own', filename: 'video.mp4', sourcePath: file, fileSizeBytes: SIZE };
+  const start = performance.now();
+  let time = 0;
+  await transfers.uploadToAgency({
+    job: { ...job, bytesSent: 0, fingerprint: '' },
+    credentials: { ...servers.byName[name].login, host },
+    remoteName: `video-${id}.mp4`,
+    fingerprint: '',
+    onClient: () => {},
+    onResume: () => {},
+    onProgress: () => {},
+    verifySource: async () => {},
+    onLog: (event) => {
+      if (event === 'transfer.stream-complete') time = performance.now() - start;
+    },
+  });
+  transfers.closeIdleConnections();
+  return time;
+}
+
+function curlOf({ files }: TestServers, protocol: 'FTP' | 'FTPS') {
+  const secure = protocol === 'FTPS' ? ['--ssl-reqd', '--cacert', files.certificate.file] : [];
+  const login = ['--user', `${files.username}:${files.password}`];
+  return (host: string, file: string) =>
+    run('curl', [
+      '--silent',
+      '--show-error',
+      ...secure,
+      ...login,
+      '-T',
+      file,
+      `ftp://${host}:${files.ftpPort}/curl.mp4`,
+    ]);
+}
+
+function sftpOf({ ssh }: TestServers, folder: string) {
+  const key = join(folder, 'key');
+  const commands = join(folder, 'commands');
+  writeFileSync(key, ssh.privateKey, { mode: 0o600 });
+  const options = ['StrictHostKeyChecking=no', 'UserKnownHostsFile=/dev/null', 'LogLevel=ERROR'];
+  return (host: string, file: string) => {
+    writeFileSync(commands, `put ${file} sftp.mp4\n`);
+    const settings = options.flatMap((option) => ['-o', option]);
+    const target = ['-P', String(ssh.port), `${ssh.username}@${host}`];
+    return run('sftp', ['-q', '-b', commands, '-i', key, ...settings, ...target]);
+  };
+}
+
+export { compareTransfers as run };

@@ -1,0 +1,144 @@
+import type { ConnectionCheck, ServerAddress } from '../../../shared/records/agency.ts';
+import { agencyHosts } from '../../configuration.ts';
+import type { UploadLog } from '../../diagnostics/upload-diagnostics.ts';
+import { TransferError, type UploadCredentials } from '../../integrations/transports/types.ts';
+import type { WorkspaceGroup } from '../../ipc/caller.ts';
+import type { GetDatabase } from '../../persistence/operations.ts';
+import type { SecureStorage } from '../../security/secure-storage.ts';
+import type { PortalSessions } from '../portals/types.ts';
+import { defaultPort } from './agency-endpoint.ts';
+import { createConnectionResults } from './connection-results.ts';
+import { createCustomAgencies } from './custom-agencies.ts';
+import { createGettyLogin } from './getty-login.ts';
+import { adobeStock, pond5, shutterstock } from './server-agencies.ts';
+import { createServerLogin } from './server-login.ts';
+import type { Connect } from './sign-in-once.ts';
+import type { AgencyConnections } from './types.ts';
+import { adobeTexts, amazingAerialsTexts, createWebSession } from './web-sessions.ts';
+
+export interface AgencyConnectionsDependencies extends SecureStorage {
+  userData: string;
+  getDatabase: GetDatabase;
+  uploadLog: UploadLog;
+  /** Opens a connection to a file server. */
+  connect: Connect;
+  portals: PortalSessions;
+}
+
+/** The ways to all agencies: logins for their servers and web sites, encrypted and never saved untested. */
+export function createAgencyConnections(
+  dependencies: AgencyConnectionsDependencies,
+): AgencyConnections & { handlers: WorkspaceGroup<'agencies'> } {
+  const { getDatabase, uploadLog, portals } = dependencies;
+  const results = createConnectionResults(getDatabase);
+  const servers = {
+    shutterstock: createServerLogin(shutterstock, dependencies, results),
+    adobe: createServerLogin(adobeStock, dependencies, results),
+    pond5: createServerLogin(pond5, dependencies, results),
+  };
+  const getty = createGettyLogin(dependencies, results);
+  const custom = createCustomAgencies(dependencies, results);
+  const adobeSession = createWebSession(
+    {
+      name: 'Adobe Stock',
+      login: portals.loginAdobeBrowser,
+      check: portals.checkAdobeBrowserSession,
+      clear: portals.clearAdobeBrowserSession,
+      forgetsOnFailure: false,
+      ...adobeTexts,
+    },
+    uploadLog,
+    results,
+  );
+  const amazingAerialsSession = createWebSession(
+    {
+      name: 'AmazingAerials',
+      login: portals.loginAmazingAerialBrowser,
+      check: portals.checkAmazingAerialBrowserSession,
+      clear: portals.clearAmazingAerialBrowserSession,
+      forgetsOnFailure: true,
+      ...amazingAerialsTexts,
+    },
+    uploadLog,
+    results,
+  );
+
+  const serverOf = (agency: string) => Object.values(servers).find(({ name }) => name === agency);
+  const isKnown = (agency: string) => getDatabase()?.agencyNames.includes(agency) ?? false;
+
+  const uploadCredentialsForAgency: AgencyConnections['uploadCredentialsForAgency'] = async (
+    agency,
+    mediaKind,
+  ): Promise<UploadCredentials> => {
+    // 123RF takes videos on a server of their own.
+    const name = agency === '123RF' && mediaKind === 'video' ? '123RF Video' : agency;
+    const server = serverOf(name);
+    if (server) return server.read();
+    if (name === 'Getty Images / iStock') return getty.read();
+    const login = name !== 'AmazingAerials' && isKnown(name) ? await custom.find(name) : undefined;
+    if (login) return login;
+    throw new TransferError(`Automated upload is not configured for ${name}.`, 'unsupported');
+  };
+
+  const checkSavedAgencyConnection = async (agency: string): Promise<ConnectionCheck> => {
+    // Its sign-in can ask for a code: it comes with an upload.
+    if (agency === 'Getty Images / iStock') return { state: 'deferred' };
+    if (agency === 'AmazingAerials') return amazingAerialsSession.connection();
+    if (agency === 'Adobe Stock' && getDatabase()?.getPreference('uploads.adobeMethod') === 'browser') {
+      return adobeSession.connection();
+    }
+    const server = serverOf(agency);
+    if (server) return server.check();
+    return isKnown(agency) ? custom.check(agency) : { state: 'unsupported' };
+  };
+
+  return {
+    uploadCredentialsForAgency,
+    recordAgencyConnectionResult: results.recordAgencyConnectionResult,
+    handlers: {
+      getAgencyServers: agencyServers,
+      checkSavedAgencyConnection: (_caller, agency) => checkSavedAgencyConnection(agency),
+      getAgencyConnectionResults: results.all,
+      getCustomAgencies: custom.list,
+      testCustomAgency: (_caller, login) => custom.test(login),
+      saveCustomAgency: (_caller, login) => custom.save(login),
+      removeCustomAgencyCredentials: (_caller, name) => custom.remove(name),
+      getShutterstockCredentialsStatus: servers.shutterstock.status,
+      testShutterstockCredentials: (_caller, login) => servers.shutterstock.test(login),
+      saveShutterstockCredentials: (_caller, login) => servers.shutterstock.save(login),
+      clearShutterstockCredentials: servers.shutterstock.clear,
+      getAdobeCredentialsStatus: servers.adobe.status,
+      testAdobeCredentials: (_caller, login) => servers.adobe.test(login),
+      saveAdobeCredentials: (_caller, login) => servers.adobe.save(login),
+      clearAdobeCredentials: servers.adobe.clear,
+      getPond5CredentialsStatus: servers.pond5.status,
+      testPond5Credentials: (_caller, login) => servers.pond5.test(login),
+      savePond5Credentials: (_caller, login) => servers.pond5.save(login),
+      clearPond5Credentials: servers.pond5.clear,
+      getGettyCredentialsStatus: getty.status,
+      testGettyCredentials: (_caller, login) => getty.test(login),
+      saveGettyCredentials: (_caller, login) => getty.save(login),
+      clearGettyCredentials: getty.clear,
+      getAdobeBrowserSessionStatus: adobeSession.status,
+      checkAdobeBrowserSession: adobeSession.check,
+      loginAdobeBrowser: adobeSession.login,
+      clearAdobeBrowserSession: adobeSession.clear,
+      getAmazingAerialBrowserSessionStatus: amazingAerialsSession.status,
+      checkAmazingAerialBrowserSession: amazingAerialsSession.check,
+      loginAmazingAerialBrowser: amazingAerialsSession.login,
+      clearAmazingAerialBrowserSession: amazingAerialsSession.clear,
+    },
+  };
+}
+
+/** Where a new login starts from. */
+function agencyServers(): Record<string, ServerAddress> {
+  const ports: Partial<Record<string, number>> = {
+    'Adobe Stock': defaultPort('SFTP'),
+    '123RF Video': 2022,
+    Storyblocks: defaultPort('SFTP'),
+  };
+  return Object.fromEntries(
+    Object.entries(agencyHosts).map(([name, host]) => [name, { host, port: ports[name] ?? defaultPort('FTP') }]),
+  );
+}

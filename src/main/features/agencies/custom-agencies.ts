@@ -1,0 +1,153 @@
+import { join } from 'node:path';
+import type {
+  ConnectionCheck,
+  ConnectionTest,
+  CustomAgency,
+  CustomAgencyEntry,
+  CustomAgencyLogin,
+} from '../../../shared/records/agency.ts';
+import { itemsOf } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
+import { errorCode, errorText, isRecord } from '../../../shared/values.ts';
+import type { AgencyConnectionsDependencies } from './agency-connections.ts';
+import type { ConnectionResults } from './connection-results.ts';
+import { agencyNameOf, customAgencyInput, isProtocol, isSame, presetNames, protocolOf } from './custom-agency-login.ts';
+import { createLoginFile } from './login-file.ts';
+import { signInOnce } from './sign-in-once.ts';
+import { createTestedLogin } from './tested-login.ts';
+
+/** A saved login. SFTP: with the server's key as the test has seen it, the only one accepted from then on. */
+export interface CustomAgencyConnection extends CustomAgencyLogin {
+  hostKey: string | null;
+}
+
+type SavedLogins = Record<string, CustomAgencyConnection>;
+
+/** The agencies whose server the user enters: presets, and those of their own. Their logins lie in one file. */
+export function createCustomAgencies(dependencies: AgencyConnectionsDependencies, results: ConnectionResults) {
+  const { getDatabase, uploadLog } = dependencies;
+  const file = createLoginFile<SavedLogins>(join(dependencies.userData, 'custom-agency-credentials.enc'), dependencies);
+  const tested = createTestedLogin<CustomAgencyLogin, string | null>();
+
+  /** A map: an agency may be called "constructor". */
+  const readAll = async (): Promise<Map<string, CustomAgencyConnection>> => {
+    try {
+      return new Map(Object.entries(await file.read()));
+    } catch (error) {
+      if (errorCode(error) === 'ENOENT') return new Map();
+      throw error;
+    }
+  };
+  const entries = () =>
+    itemsOf(getDatabase()?.getPreference('agency.custom')).filter(
+      (entry): entry is CustomAgency & Record<string, unknown> => isRecord(entry) && typeof entry.name === 'string',
+    );
+  const saveEntry = ({ name, protocol, host, port, username, folder }: CustomAgencyLogin) => {
+    const others = entries().filter((entry) => !isSame(entry.name, name));
+    getDatabase()?.savePreference('agency.custom', [...others, { name, protocol, host, port, username, folder }]);
+  };
+
+  return {
+    /** Undefined when nothing is saved under exactly this name. */
+    find: async (name: string) => (await readAll()).get(name),
+
+    async list(): Promise<CustomAgencyEntry[]> {
+      const secureStorageAvailable = await dependencies.isSecureStorageAvailable();
+      const saved = await readAll().catch(() => null);
+      return entries().map((entry) => {
+        const login = [...(saved?.values() ?? [])].find(({ name }) => isSame(name, entry.name));
+        const { protocol, host, port, username, folder } = login ?? entry;
+        return {
+          name: entry.name,
+          ...(protocol !== undefined && { protocol }),
+          ...(host !== undefined && { host }),
+          ...(port !== undefined && { port }),
+          ...(username !== undefined && { username }),
+          ...(folder !== undefined && { folder }),
+          configured: login !== undefined,
+          credentialsUnreadable: saved === null,
+          secureStorageAvailable,
+        };
+      });
+    },
+
+    async test(input: CustomAgencyLogin): Promise<ConnectionTest> {
+      tested.clear();
+      const name = agencyNameOf(input);
+      try {
+        const login = customAgencyInput(input);
+        // Whatever key the server shows is accepted here, and kept when the login is saved.
+        const { hostKey } = await signInOnce(dependencies.connect, login);
+        tested.fill(login, hostKey);
+        results.recordAgencyConnectionResult(name, true, login.protocol);
+        return { ok: true };
+      } catch (error) {
+        const protocol = protocolOf(input);
+        if (name) results.recordAgencyConnectionResult(name, false, isProtocol(protocol) ? protocol : undefined);
+        return { ok: false, error: errorText(error) };
+      }
+    },
+
+    async save(input: CustomAgencyLogin): Promise<{ ok: true; name: string }> {
+      const login = customAgencyInput(input);
+      const { name } = login;
+      const found = tested.proofFor(login);
+      if (!found) throw new Error(ui('Test this connection successfully before saving it.'));
+      const database = getDatabase();
+      let isNew = false;
+      try {
+        await file.change((saved) => {
+          const logins = new Map(Object.entries(saved ?? {}));
+          const names = [...logins.keys(), ...(database?.agencyNames ?? [])];
+          if (names.some((known) => known !== name && isSame(known, name))) {
+            throw new Error(ui('An agency with this name already exists.'));
+          }
+          // The library first: a login without its agency would be seen and removed by nobody.
+          isNew = database?.addCustomAgency(name) ?? false;
+          return Object.fromEntries(logins.set(name, { ...login, hostKey: found.proof }));
+        });
+      } catch (error) {
+        if (isNew) database?.removeCustomAgency(name);
+        throw error;
+      }
+      saveEntry(login);
+      tested.clear();
+      results.recordAgencyConnectionResult(name, true, login.protocol);
+      uploadLog('info', 'credentials.saved', { agency: name });
+      return { ok: true, name };
+    },
+
+    /** An agency of the user's own goes with its login; a preset stays. */
+    async remove(givenName: string): Promise<{ ok: true; name: string }> {
+      const name = String(givenName ?? '').trim();
+      if (!entries().some((entry) => entry.name === name)) throw new Error(ui('Custom agency not found.'));
+      await file.change((saved) => {
+        const logins = new Map(Object.entries(saved ?? {}));
+        logins.delete(name);
+        const isPreset = presetNames.some((preset) => preset === name);
+        if (!isPreset && !getDatabase()?.removeCustomAgency(name)) {
+          throw new Error(ui('Could not remove the custom agency.'));
+        }
+        return logins.size > 0 ? Object.fromEntries(logins) : null;
+      });
+      tested.clear();
+      results.clearAgencyConnectionResult(name);
+      uploadLog('info', 'credentials.removed', { agency: name });
+      return { ok: true, name };
+    },
+
+    /** Whether the saved login still opens the server. */
+    async check(name: string): Promise<ConnectionCheck> {
+      const login = (await readAll()).get(name);
+      if (!login) return { state: 'credentials-required' };
+      try {
+        await signInOnce(dependencies.connect, login);
+        results.recordAgencyConnectionResult(name, true, login.protocol);
+        return { state: 'connected' };
+      } catch (error) {
+        results.recordAgencyConnectionResult(name, false, login.protocol);
+        return { state: 'check-failed', message: errorText(error) };
+      }
+    },
+  };
+}

@@ -1,0 +1,73 @@
+/** The estimate follows the page's language by itself: its sentences are put together from prices. */
+const english = {
+  heading: 'Credit charge',
+  noSelection: 'Select an asset to see its charge.',
+  image: 'Image metadata',
+  video: 'Video metadata',
+  stills: 'stills',
+  getty: 'Getty keywords',
+  total: 'Total charge',
+  single: 'asset',
+  plural: 'assets',
+  credit: 'credit',
+  credits: 'credits',
+  loading: 'Loading current prices…',
+  pricingUnavailable: 'Current prices are unavailable. Try hovering again after reconnecting.',
+  unavailable: 'unavailable assets excluded',
+};
+
+export type EstimateTexts = typeof english;
+
+const COPY: Readonly<Record<string, EstimateTexts>> = {
+  en: english,
+  es: {
+    heading: 'Cargo de créditos',
+    noSelection: 'Selecciona un archivo para ver el cargo.',
+    image: 'Metadatos de imagen',
+    video: 'Metadatos de vídeo',
+    stills: 'fotogramas',
+    getty: 'Palabras clave Getty',
+    total: 'Cargo total',
+    single: 'archivo',
+    plural: 'archivos',
+    credit: 'crédito',
+    credits: 'créditos',
+    loading: 'Cargando precios actuales…',
+    pricingUnavailable: 'Los precios actuales no están disponibles. Inténtalo de nuevo al reconectarte.',
+    unavailable: 'archivos no disponibles excluidos',
+  },
+  nl: {
+    heading: 'Creditkosten',
+    noSelection: 'Selecteer een bestand om de kosten te zien.',
+    image: 'Afbeeldingsmetadata',
+    video: 'Videometadata',
+    stills: 'stills',
+    getty: 'Getty-trefwoorden',
+    total: 'Totale kosten',
+    single: 'bestand',
+    plural: 'bestanden',
+    credit: 'credit',
+    credits: 'credits',
+    loading: 'Huidige prijzen laden…',
+    pricingUnavailable: 'Huidige prijzen zijn niet beschikbaar. Probeer het opnieuw na verbinding te maken.',
+    unavailable: 'niet-beschikbare bestanden uitgesloten',
+  },
+  de: {
+    heading: 'Creditkosten',
+    noSelection: 'Wähle eine Datei, um die Kosten zu sehen.',
+    image: 'Bildmetadaten',
+    video: 'Videometadaten',
+    stills: 'Standbilder',
+    getty: 'Getty-Schlüsselwörter',
+    total: 'Gesamtkosten',
+    single: 'Datei',
+    plural: 'Dateien',
+    credit: 'Credit',
+    credits: 'Credits',
+    loading: 'Aktuelle Preise werden geladen…',
+    pricingUnavailable: 'Aktuelle Preise sind nicht verfügbar. Versuche es nach dem Verbinden erneut.',
+    unavailable: 'nicht verfügbare Dateien ausgeschlossen',
+  },
+};
+
+export const estimateTexts = (language: string): EstimateTexts => COPY[language.split('-')[0] ?? ''] ?? english;

@@ -1,0 +1,186 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type {
+  AiSettings,
+  BatchTimingReport,
+  GenerationFailure,
+  GenerationResult,
+} from '../../../shared/records/generation.ts';
+import { itemsOf, trimmedText } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
+import { errorText } from '../../../shared/values.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { setText } from '../../runtime/elements.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
+import { lastSegment } from '../folders/folder-paths.ts';
+import { controlById } from '../metadata/form/form-controls.ts';
+import { runBoundedBatch } from './bounded-batch.ts';
+import { type GenerateControls, selectedGenerationAssets } from './generate-controls.ts';
+import type { AssetGenerationState, GenerationStates } from './generation-states.ts';
+import { validate } from './settings/ai-settings.ts';
+
+interface Parts {
+  states: GenerationStates;
+  controls: GenerateControls;
+  getAiSettingsForAsset(asset: AssetRecord): AiSettings;
+  refreshHistory(): void;
+}
+
+/** One asset of a click. */
+interface Item {
+  asset: AssetRecord;
+  settings: AiSettings;
+  state: AssetGenerationState;
+}
+
+type TimedItem = BatchTimingReport['items'][number];
+
+/** Generates the metadata of all selected assets; answers what a click does. */
+export function createGenerateClick(context: WorkspaceContext, parts: Parts): () => Promise<void> {
+  const { api, extensions, state } = context;
+  const { states, controls, getAiSettingsForAsset, refreshHistory } = parts;
+  const say = (text: string) => setText(controls.feedback, text);
+
+  /** Null when the click ends here; the feedback line says why. */
+  async function chooseAssets(): Promise<AssetRecord[] | null> {
+    const targets = selectedGenerationAssets(context);
+    const available = targets.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
+    if (available.length === 0) {
+      const isGone = targets.every(({ unavailable }) => unavailable);
+      const reason = isGone
+        ? ui('All selected assets are unavailable and cannot be analyzed.')
+        : ui('Metadata generation is already in progress for the selected asset(s).');
+      say(targets.length === 0 ? ui('Select an asset first.') : reason);
+      return null;
+    }
+    if (!available.some(hasMetadataToOverwrite)) return available;
+    const question =
+      available.length === 1
+        ? ui('Current metadata for this asset will be overwritten. Do you want to generate metadata anyway?')
+        : ui(
+            'Current metadata for one or more selected assets will be overwritten. Do you want to generate metadata anyway?',
+          );
+    const isConfirmed = await extensions.confirmTranslated?.(question);
+    if (!isConfirmed) say('');
+    // Another click may have taken some of them meanwhile.
+    return isConfirmed ? available.filter((asset) => !states.isGenerating(asset)) : null;
+  }
+
+  function hasMetadataToOverwrite(asset: AssetRecord): boolean {
+    const { title, description, category, category2, keywords } = asset.metadata ?? {};
+    const isInForm = activeAsset(state) === asset && state.selection.indexes.size < 2;
+    const texts = isInForm
+      ? ['title', 'description', 'category', 'category2'].map((name) => controlById(`${name}-input`)?.value.trim())
+      : [title, description, category, category2];
+    return texts.some(Boolean) || itemsOf(keywords).some((keyword) => trimmedText(keyword) !== '');
+  }
+
+  /** With wrong settings for one asset, none is generated. */
+  function withSettings(assets: readonly AssetRecord[]): Omit<Item, 'state'>[] | null {
+    const items = assets.map((asset) => ({ asset, settings: getAiSettingsForAsset(asset) }));
+    for (const { asset, settings } of items) {
+      const message = validate(settings);
+      if (!message) continue;
+      console.error(`Unable to generate metadata for ${asset.name}:`, message);
+      states.set(asset, { status: 'error', stage: 'failed', message, noCharge: true });
+      return null;
+    }
+    return items;
+  }
+
+  async function generateAll(items: readonly Item[], unavailable: number): Promise<void> {
+    const started = performance.now();
+    const report: BatchTimingReport = { batch_id: crypto.randomUUID(), elapsed_ms: 0, items: [] };
+    const stopped: AssetGenerationState[] = [];
+    const results: GenerationResult[] = [];
+
+    await runBoundedBatch(items, async (item, index) => {
+      const entry: TimedItem = {
+        index,
+        kind: item.asset.isVideo ? 'video' : 'photo',
+        started_ms: performance.now() - started,
+        finished_ms: 0,
+        outcome: 'failed',
+      };
+      report.items.push(entry);
+      const { state: own } = item;
+      let hasAnswered = false;
+      try {
+        const result = await api.generateAiMetadata(item.asset, item.settings, report.batch_id);
+        hasAnswered = true;
+        entry.job_id = result.jobId;
+        Object.assign(own, { stage: 'saving', message: ui('Saving metadata…') });
+        controls.refreshSoon();
+        await applyAndReport(item.asset, result);
+        results.push(result);
+        entry.outcome = 'completed';
+        Object.assign(own, { status: 'complete', message: '' });
+      } catch (error) {
+        const { code, mayBeCharged } = error as GenerationFailure;
+        const isStopped = code === 'batch_stopped';
+        if (isStopped) stopped.push(own);
+        else console.error(`Unable to generate metadata for ${item.asset.name}:`, error);
+        if (isStopped) entry.outcome = 'skipped';
+        Object.assign(own, {
+          status: isStopped ? 'stopped' : 'error',
+          message: errorText(error),
+          noCharge: !hasAnswered && !mayBeCharged,
+        });
+      }
+      entry.finished_ms = performance.now() - started;
+      controls.refreshSoon();
+    });
+
+    report.elapsed_ms = performance.now() - started;
+    api.reportAiBatchTiming(report).catch(() => {});
+    const reason = stopped[0]?.message;
+    for (const own of stopped) own.message = ui`${reason ?? ''} · ${stopped.length} items not submitted.`;
+    refreshHistory();
+    logBatch(results, { failed: items.length - results.length - stopped.length, stopped: stopped.length, unavailable });
+    controls.refresh();
+  }
+
+  /** The report that it is saved lets the server forget the result: it is sent only then. */
+  async function applyAndReport(asset: AssetRecord, result: GenerationResult): Promise<void> {
+    const { jobId, assetPath, clientTimings } = result;
+    const started = performance.now();
+    let isSaved = false;
+    try {
+      isSaved = (await extensions.applyGeneratedMetadataToAsset?.(atPlace(asset, assetPath), result)) ?? false;
+    } finally {
+      const metadata_save_ms = performance.now() - started;
+      const end_to_end_ms = metadata_save_ms + (clientTimings.main_total_ms ?? 0);
+      const outcome = isSaved ? 'completed' : 'local_save_failed';
+      const timings = { ...clientTimings, metadata_save_ms, end_to_end_ms, outcome } as const;
+      api.reportAiGenerationTiming(jobId, timings).catch(() => {});
+    }
+    if (!isSaved) throw new Error(ui('Generated metadata could not be saved to the asset.'));
+  }
+
+  return async () => {
+    const assets = await chooseAssets();
+    const items = assets && withSettings(assets);
+    if (!items || items.length === 0) return;
+    const unavailable = selectedGenerationAssets(context).filter((asset) => asset.unavailable).length;
+    const started = items.map((item) => ({ ...item, state: states.begin(item.asset) }));
+    controls.refresh();
+    await generateAll(started, unavailable);
+  };
+}
+
+/** The asset where its file is now: it may have been moved out of the open folder. */
+function atPlace(asset: AssetRecord, path: string): AssetRecord {
+  return asset.path === path ? asset : { ...asset, path, id: path, name: lastSegment(path) };
+}
+
+function logBatch(
+  results: readonly GenerationResult[],
+  { failed, stopped, unavailable }: Record<'failed' | 'stopped' | 'unavailable', number>,
+): void {
+  const sum = (read: (usage: NonNullable<GenerationResult['usage']>) => number) =>
+    results.reduce((total, { usage }) => total + read(usage ?? {}), 0);
+  const tokens = sum(({ inputTokens = 0, outputTokens = 0 }) => inputTokens + outputTokens);
+  const cost = sum(({ estimatedCostUsd = 0 }) => estimatedCostUsd).toFixed(6);
+  console.info(
+    `[Ferlane] Batch metadata generation finished: ${results.length} generated, ${failed} failed, ${stopped} not submitted, ${unavailable} unavailable; ${tokens} tokens, estimated $${cost}.`,
+  );
+}

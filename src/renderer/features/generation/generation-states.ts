@@ -1,0 +1,78 @@
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
+import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
+
+/** What became of an asset's latest generation in this window. */
+export interface AssetGenerationState {
+  status: 'generating' | 'complete' | 'error' | 'stopped';
+  stage: string;
+  /** While generating, what the button says; afterwards, what went wrong. */
+  message: string;
+  /** It failed, and certainly cost nothing. */
+  noCharge?: boolean;
+}
+
+export interface GenerationStates {
+  of(asset: AssetRecord | undefined): AssetGenerationState | undefined;
+  all(): Iterable<AssetGenerationState>;
+  isGenerating(asset: AssetRecord | undefined): boolean;
+  /** Marks the asset as generating until its state is changed. */
+  begin(asset: AssetRecord): AssetGenerationState;
+  set(asset: AssetRecord, state: AssetGenerationState): void;
+  /** Forgets a state, wherever its asset is by now. */
+  remove(state: AssetGenerationState): void;
+  /** The main process tells how far a generation is. */
+  advance(key: AssetKey, stage: string): void;
+  /** Their assets have other paths now. */
+  move(moves: readonly FileMove[]): void;
+}
+
+const QUEUED = ui('Queued…');
+const MESSAGES: Record<string, string> = {
+  preparing: ui('Preparing…'),
+  queued: QUEUED,
+  rate_wait: QUEUED,
+  processing: ui('Processing…'),
+  generating_metadata: ui('Generating metadata…'),
+  generating_getty: ui('Generating Getty keywords…'),
+  completed: ui('Saving metadata…'),
+  failed: ui('Generation failed.'),
+};
+
+export function createGenerationStates(onChange: () => void): GenerationStates {
+  const states = new Map<AssetKey, AssetGenerationState>();
+  const of = (asset: AssetRecord | undefined) => asset && states.get(assetKey(asset));
+
+  function set(asset: AssetRecord, state: AssetGenerationState): void {
+    states.set(assetKey(asset), state);
+    onChange();
+  }
+
+  return {
+    of,
+    all: () => states.values(),
+    isGenerating: (asset) => of(asset)?.status === 'generating',
+    begin(asset) {
+      const state: AssetGenerationState = { status: 'generating', stage: 'queued', message: QUEUED };
+      set(asset, state);
+      return state;
+    },
+    set,
+    remove(state) {
+      for (const [key, known] of states) if (known === state) states.delete(key);
+      onChange();
+    },
+    advance(key, stage) {
+      const state = states.get(key);
+      if (state?.status !== 'generating') return;
+      state.stage = stage === 'completed' ? 'saving' : stage;
+      state.message = MESSAGES[stage] ?? ui('Processing…');
+      onChange();
+    },
+    move(moves) {
+      const moved = moves.map(({ from, to }) => ({ from: pathKey(from), to, state: states.get(pathKey(from)) }));
+      for (const { from } of moved) states.delete(from);
+      for (const { to, state } of moved) if (state) states.set(pathKey(to), state);
+    },
+  };
+}

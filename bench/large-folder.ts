@@ -1,5 +1,5 @@
 import { link, mkdir, readdir, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/picture-fingerprint.ts';
@@ -38,7 +38,7 @@ export async function prepareUser(page: Page, folders: readonly string[]): Promi
 
 /** Photographs drawn once for all runs. */
 export async function cachedPhotos(name: string, count: number, sizes: readonly Size[]): Promise<string[]> {
-  const folder = join('.cache', 'bench', name);
+  const folder = resolve('.cache', 'bench', name);
   const present = await readdir(folder).catch(() => []);
   if (present.length !== count) return makePhotos(folder, count, sizes);
   return present.map((file) => join(folder, file));

@@ -30,7 +30,7 @@ const READ_BY_EXIFTOOL = 1200;
 const SAVES = 200;
 const THUMBNAILS = 100;
 const WINDOW = { id: 1, isDestroyed: () => false, on: () => () => {} } as unknown as DesktopWindow;
-const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
+export const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
 
 /** Scans and saves, each beside the tools that do the bulk of the work, alone over the same files. */
 export async function run(print: PrintRow): Promise<void> {
@@ -87,7 +87,7 @@ export async function run(print: PrintRow): Promise<void> {
   }
 }
 
-function createService(library: InstanceType<typeof AssetDatabase>) {
+export function createService(library: InstanceType<typeof AssetDatabase>) {
   const translate = (text: string) => text;
   const dialogs = { messageBox: async () => ({ response: 2, checkboxChecked: true }), openFolder: async () => null };
   const windows = { focused: () => null };

@@ -1,9 +1,10 @@
-import { execFile } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
+import { createInterface } from 'node:readline';
+import { setTimeout as delay } from 'node:timers/promises';
 import {
   type ServerName,
   startTestServers,
@@ -13,10 +14,10 @@ import { RELAY_ADDRESS, startDelayingRelay } from '../tools/agency-servers/delay
 import type { PrintRow } from '../tools/bench.ts';
 import { compared, median, milliseconds } from './figures.ts';
 
-const run = promisify(execFile);
 const SIZE = 50_000_000;
 const ROUNDS = 5;
 const ROUND_TRIP_MS = 50;
+const REST_MS = 1000;
 
 /** From the first packet to the server's last word, beside programs that do nothing else. */
 export async function compareTransfers(print: PrintRow): Promise<void> {
@@ -30,41 +31,72 @@ export async function compareTransfers(print: PrintRow): Promise<void> {
   const { ftpPort, dataPorts } = servers.files;
   const ports = Array.from({ length: dataPorts[1] - ftpPort + 1 }, (_, index) => ftpPort + index);
   const relay = await startDelayingRelay([...ports, servers.ssh.port], ROUND_TRIP_MS);
+  // A full disk would slow down whoever comes later, as would the server's work on the session before.
+  const rest = async () => {
+    for (const { folder: received } of [servers.files, servers.ssh]) {
+      for (const name of readdirSync(received)) rmSync(join(received, name));
+    }
+    await delay(REST_MS);
+  };
+  const shell = startShell();
   try {
     for (const [host, place] of [
       ['127.0.0.1', 'on this computer'],
       [RELAY_ADDRESS, `${ROUND_TRIP_MS} ms away`],
     ] as const) {
       for (const name of ['FTP', 'FTPS', 'SFTP of OpenSSH'] as const) {
-        const send = name === 'SFTP of OpenSSH' ? sftpOf(servers, folder) : curlOf(servers, name);
+        const send = name === 'SFTP of OpenSSH' ? sftpOf(shell, servers, folder) : curlOf(shell, servers, name);
         const [own, others]: [number[], number[]] = [[], []];
         for (let round = 0; round < ROUNDS; round++) {
           own.push(await sendOwn(servers, name, host, file));
+          await rest();
           others.push(await milliseconds(() => send(host, file)));
+          await rest();
         }
         const [protocol] = name.split(' ');
         print(compared(`50 MB by ${protocol} to a server ${place}`, median(own), median(others), 'at most 1.1'));
       }
     }
   } finally {
+    shell.stop();
     await relay.stop();
     await servers.stop();
     rmSync(folder, { recursive: true, force: true });
   }
 }
 
-let lastId = 0;
+/**
+ * Runs programs from a shell that is started once: whenever this process starts one itself, its own memory is slow for
+ * the next half second.
+ */
+function startShell() {
+  const shell = spawn('sh', { stdio: ['pipe', 'pipe', 'inherit'] });
+  const answers = createInterface(shell.stdout)[Symbol.asyncIterator]();
+  return {
+    async run(...command: string[]): Promise<void> {
+      shell.stdin.write(`${command.map((part) => `'${part}'`).join(' ')} > /dev/null; echo $?\n`);
+      const { value } = await answers.next();
+      if (value !== '0') throw new Error(`${command[0]} ended with ${value}.`);
+    },
+    stop: () => shell.stdin.end(),
+  };
+}
+type Shell = ReturnType<typeof startShell>;
+
+let lastNumber = 0;
+/** Writing over a file is quicker for the server than making one. */
+const newName = () => `video-${++lastNumber}.mp4`;
 
 async function sendOwn(servers: TestServers, name: ServerName, host: string, file: string): Promise<number> {
   const transfers = servers.transports();
-  const id = ++lastId;
-  const job = { id, agency: 'Own', filename: 'video.mp4', sourcePath: file, fileSizeBytes: SIZE };
+  const remoteName = newName();
+  const job = { id: remoteName, agency: 'Own', filename: 'video.mp4', sourcePath: file, fileSizeBytes: SIZE };
   const start = performance.now();
   let time = 0;
   await transfers.uploadToAgency({
     job: { ...job, bytesSent: 0, fingerprint: '' },
     credentials: { ...servers.byName[name].login, host },
-    remoteName: `video-${id}.mp4`,
+    remoteName,
     fingerprint: '',
     onClient: () => {},
     onResume: () => {},
@@ -78,32 +110,31 @@ async function sendOwn(servers: TestServers, name: ServerName, host: string, fil
   return time;
 }
 
-function curlOf({ files }: TestServers, protocol: 'FTP' | 'FTPS') {
+function curlOf(shell: Shell, { files }: TestServers, protocol: 'FTP' | 'FTPS') {
   const secure = protocol === 'FTPS' ? ['--ssl-reqd', '--cacert', files.certificate.file] : [];
   const login = ['--user', `${files.username}:${files.password}`];
   return (host: string, file: string) =>
-    run('curl', [
+    shell.run(
+      'curl',
       '--silent',
       '--show-error',
       ...secure,
       ...login,
       '-T',
       file,
-      `ftp://${host}:${files.ftpPort}/curl.mp4`,
-    ]);
+      `ftp://${host}:${files.ftpPort}/${newName()}`,
+    );
 }
 
-function sftpOf({ ssh }: TestServers, folder: string) {
+function sftpOf(shell: Shell, { ssh }: TestServers, folder: string) {
   const key = join(folder, 'key');
   const commands = join(folder, 'commands');
   writeFileSync(key, ssh.privateKey, { mode: 0o600 });
   const options = ['StrictHostKeyChecking=no', 'UserKnownHostsFile=/dev/null', 'LogLevel=ERROR'];
   return (host: string, file: string) => {
-    writeFileSync(commands, `put ${file} sftp.mp4\n`);
+    writeFileSync(commands, `put ${file} ${newName()}\n`);
     const settings = options.flatMap((option) => ['-o', option]);
     const target = ['-P', String(ssh.port), `${ssh.username}@${host}`];
-    return run('sftp', ['-q', '-b', commands, '-i', key, ...settings, ...target]);
+    return shell.run('sftp', '-q', '-b', commands, '-i', key, ...settings, ...target);
   };
 }
-
-export { compareTransfers as run };

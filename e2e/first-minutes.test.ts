@@ -18,7 +18,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const card = (page: Page, name: string) => page.locator(`.asset-card[title="${name}"]`);
+const card = (page: Page, name: string) => page.locator(`.asset-card[data-asset-name="${name}"]`);
 const cards = (page: Page) => page.locator('.asset-card');
 
 /** What the folder picker answers next. */

@@ -104,11 +104,12 @@ test('the full-size view opens by double click, steps on with the arrow keys, an
 
 test('a label leads to its own field, the Tab key from field to field, and an arrow key to the keywords', async () => {
   const page = await open();
-  const focused = () => page.evaluate(() => document.activeElement?.id);
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent?.split(' ')[0]);
   await page.locator('.field-label-text', { hasText: 'Location' }).click();
   expect(await focused()).toBe('location-input');
-  const next = ['editorial-input', 'illustration-input', 'keyword-entry-input', 'releases-input'];
-  for (const id of next) {
+  const keywordTools = ['Getty', 'keyword-entry-input', 'Suggestions', 'Presets'];
+  for (const id of ['editorial-input', 'illustration-input', ...keywordTools, 'releases-input']) {
     await page.keyboard.press('Tab');
     expect(await focused()).toBe(id);
   }
@@ -123,19 +124,10 @@ test('the detached studio takes the form apart and puts it together again', asyn
   const page = await open({ query: { inspector: '1' } });
   const order = () =>
     page.locator('#metadata-panel').evaluate((panel) => [...panel.querySelectorAll('[id]')].map(({ id }) => id));
-  await page.evaluate(() => {
-    const part = (selector: string) => document.querySelector<HTMLElement>(selector) as HTMLElement;
-    const overview = document.createElement('div');
-    overview.innerHTML = '<div></div><div class="detached-asset-info"></div>';
-    overview.className = 'detached-asset-overview';
-    part('.preview-wrap').before(overview);
-    overview.firstElementChild?.append(part('.preview-wrap'), part('.asset-heading'));
-    part('.detached-asset-info').append(part('label:has(#title-input)'), part('label:has(#description-input)'));
-    part('.app-shell').dataset.inspectorLayout = 'current';
-  });
-  const before = await order();
   const change = (name: string) =>
     page.evaluate((type) => void window.dispatchEvent(new Event(type)), `ferlane:inspector-layout-${name}`);
+  await change('changing');
+  const before = await order();
   await change('changed');
   expect(await page.locator('.detached-classification-flags input').count()).toBe(3);
   expect(await page.locator('.detached-asset-overview .detached-studio-copy').count()).toBe(2);
@@ -144,9 +136,9 @@ test('the detached studio takes the form apart and puts it together again', asyn
     card.insertAdjacentHTML('beforeend', '<div class="keyword-presets-panel" id="late"></div>');
   });
   await change('changing');
-  expect(await order()).toEqual(before.flatMap((id) => (id === 'keyword-editor' ? [id, 'late'] : [id])));
+  expect(await order()).toEqual(before.flatMap((id) => (id === 'releases-input' ? ['late', id] : [id])));
   expect(await page.locator('.detached-studio-copy, .detached-studio-bottom').count()).toBe(0);
-  await page.locator('.keyword-field + #late').waitFor({ state: 'attached' });
+  await page.locator('.getty-keywords-panel + #late').waitFor({ state: 'attached' });
 });
 
 test('a price keeps the cents after a comma, typed or pasted, and the mouse wheel leaves it alone', async () => {

@@ -1,8 +1,11 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { createAdobeStock } from '../src/main/features/portals/adobe-stock/adobe-stock.ts';
+import { portalHosts } from '../src/main/configuration.ts';
+import { createPortals } from '../src/main/features/portals/portals.ts';
+import type { Portals } from '../src/main/features/portals/types.ts';
+import { gettyLogin } from '../tools/test-portals/getty-images.ts';
 import { startTestPortals, type TestPortals } from '../tools/test-portals/test-portals.ts';
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
@@ -10,12 +13,21 @@ import { portalUser } from './support/portal-user.ts';
 
 let portals: TestPortals;
 let stage: DesktopStage;
+let program: Portals;
+/** What the pages are told of the connection to Getty Images. */
+const gettyStates: string[] = [];
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-portals-'));
 
 beforeAll(async () => {
   portals = await startTestPortals();
-  process.env.FERLANE_BROWSER_PATH = portals.browser;
+  Object.assign(process.env, portals.environment);
   stage = await openDesktop();
+  program = createPortals({
+    portals: stage.desktop.portals,
+    hosts: portalHosts(false),
+    appRoot: stage.desktop.app.appRoot(),
+    onGettyClosed: () => gettyStates.push('deferred'),
+  }).portals;
 });
 afterAll(async () => {
   await stage?.close();
@@ -27,49 +39,52 @@ afterAll(async () => {
 const fileNamed = (name: string, mediaKind: 'photo' | 'video' = 'photo') => {
   const filePath = join(folder, name);
   const content = `The file ${name}. `.repeat(50);
-  writeFileSync(filePath, content);
+  // A page cannot go on sending a file that was written again.
+  if (!existsSync(filePath)) writeFileSync(filePath, content);
   const pause = new AbortController();
   return { filePath, filename: name, mediaKind, size: content.length, signal: pause.signal, pause };
 };
-const arrived = () => portals.received.map(({ name }) => name);
+/** Seconds, for an upload that something is to happen to on its way. */
+const SLOW = 90;
+const arrived = (portal: string) => portals.received.filter((file) => file.portal === portal).map(({ name }) => name);
 const failure = (failureCode: string) => expect.objectContaining({ failureCode });
 const settled = async (uploads: Promise<unknown>[]) =>
   (await Promise.allSettled(uploads)).map((one) => (one.status === 'fulfilled' ? one.value : one.reason));
 
-test('Adobe Stock gets one file after the other, each confirmed by itself, and none twice', {
+test.concurrent('Adobe Stock gets one file after the other, each confirmed by itself, and none twice', {
   timeout: 400_000,
 }, async () => {
-  const hosts = {
-    portal: 'contributor.stock.adobe.example',
-    domain: 'adobe.example',
-    stockDomain: 'stock.adobe.example',
-  };
-  const adobe = createAdobeStock(stage.desktop.portals, hosts, stage.desktop.app.appRoot());
   const user = portalUser(stage, 'persist:adobe-stock-contributor');
+  const { state } = portals.adobe;
   const signIn = async () => {
-    const signedIn = adobe.loginAdobeBrowser();
-    await expect(adobe.loginAdobeBrowser()).rejects.toThrow('The Adobe sign-in window is already open.');
+    const signedIn = program.loginAdobeBrowser();
+    await expect(program.loginAdobeBrowser()).rejects.toThrow('The Adobe sign-in window is already open.');
     await (await user.page('portfolio')).click('#sign-in');
     await signedIn;
   };
-  const send = (...names: string[]) => names.map((name) => adobe.uploadAdobeInBrowser(fileNamed(name)));
-  expect(await adobe.checkAdobeBrowserSession()).toEqual({ configured: false });
+  const send = (...names: string[]) => names.map((name) => program.uploadAdobeInBrowser(fileNamed(name)));
+  expect(await program.checkAdobeBrowserSession()).toEqual({ configured: false });
   await signIn();
-  expect(await adobe.checkAdobeBrowserSession()).toEqual({ configured: true });
+  expect(await program.checkAdobeBrowserSession()).toEqual({ configured: true });
 
   // Paused while the second file is on its way: it is cut off, and goes out whole the next time.
   const second = fileNamed('second.jpg');
-  const [first, ...paused] = [...send('first.jpg'), adobe.uploadAdobeInBrowser(second), ...send('third.jpg')];
-  const pausedOnes = settled(paused);
-  expect(await first).toEqual({ bytesSent: fileNamed('first.jpg').size });
+  const delivered = { bytesSent: expect.any(Number) };
+  const [first, ...others] = [...send('first.jpg'), program.uploadAdobeInBrowser(second), ...send('third.jpg')];
+  const paused = settled(others);
+  await until('the first file', async () => arrived('adobe').length);
+  state.uploadSeconds = SLOW;
+  expect(await first).toEqual(delivered);
   const page = await user.page('Contributor portal');
   await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
   second.pause.abort();
-  expect(await pausedOnes).toEqual([failure('paused'), failure('paused')]);
+  expect(await paused).toEqual([failure('paused'), failure('paused')]);
+  state.uploadSeconds = 0;
   await settled(send('second.jpg', 'third.jpg'));
-  expect(arrived()).toEqual(['first.jpg', 'second.jpg', 'third.jpg']);
+  expect(arrived('adobe')).toEqual(['first.jpg', 'second.jpg', 'third.jpg']);
 
   // The session ends half-way: the sign-in page confirms nothing.
+  state.uploadSeconds = SLOW;
   const lost = settled(send('fourth.jpg', 'fifth.jpg'));
   await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
   portals.adobe.signOutAll();
@@ -77,9 +92,9 @@ test('Adobe Stock gets one file after the other, each confirmed by itself, and n
   await signIn();
 
   // Only the user can help where the page is not as expected: the window is shown, with the strip.
-  portals.adobe.state.case = 'no-button';
+  state.case = 'no-button';
   expect(await settled(send('fourth.jpg'))).toEqual([failure('browser-user-action')]);
-  portals.adobe.state.case = 'dutch';
+  state.case = 'dutch';
   const canceled = settled(send('fourth.jpg', 'fifth.jpg'));
   await until('the upload', async () =>
     String(await user.inStrip('document.querySelector("[role=status]").textContent')).includes('uploading 2'),
@@ -87,14 +102,121 @@ test('Adobe Stock gets one file after the other, each confirmed by itself, and n
   await user.inStrip('document.querySelector("button").click()');
   expect(await canceled).toEqual([failure('browser-user-action'), failure('browser-user-action')]);
 
-  portals.adobe.state.case = 'upload-failed';
+  state.uploadSeconds = 0;
+  state.case = 'upload-failed';
   expect(await settled(send('fourth.jpg'))).toEqual([failure('transfer')]);
-  portals.adobe.state.case = 'never-busy';
-  const closed = settled(send('fourth.jpg', 'fifth.jpg'));
-  await until('the fourth file', async () => arrived().length === 4);
-  await page.waitForFunction(() => document.querySelectorAll('.upload-tile__wrapper').length === 4);
-  await new Promise((resolve) => setTimeout(resolve, 2500));
+  state.case = 'never-busy';
+  const [fourth, ...rest] = send('fourth.jpg', 'fifth.jpg');
+  const closed = settled(rest);
+  await until('the fourth file', async () => arrived('adobe').length === 4);
+  state.uploadSeconds = SLOW;
+  expect(await fourth).toEqual(delivered);
   await page.close();
-  expect(await closed).toEqual([{ bytesSent: expect.any(Number) }, failure('browser-user-action')]);
-  expect(arrived()).toEqual(['first.jpg', 'second.jpg', 'third.jpg', 'fourth.jpg']);
+  expect(await closed).toEqual([failure('browser-user-action')]);
+  expect(arrived('adobe')).toEqual(['first.jpg', 'second.jpg', 'third.jpg', 'fourth.jpg']);
+});
+
+test.concurrent('AmazingAerials gets the files of a folder together, and tells of each what became of it', {
+  timeout: 300_000,
+}, async () => {
+  const user = portalUser(stage, 'persist:amazing-aerial-contributor');
+  const { state } = portals.amazingAerials;
+  const signIn = async () => {
+    const signedIn = program.loginAmazingAerialBrowser();
+    await (await user.page('redirect_url')).click('button');
+    await signedIn;
+  };
+  const upload = (name: string) => {
+    const file = fileNamed(name, 'video');
+    return program.uploadAmazingAerialInBrowser({ ...file, sourcePath: file.filePath });
+  };
+  const delivered = { bytesSent: expect.any(Number) };
+  expect(await program.checkAmazingAerialBrowserSession()).toEqual({ configured: false });
+  await signIn();
+  expect(await program.checkAmazingAerialBrowserSession()).toEqual({ configured: true });
+
+  state.case = 'duplicates';
+  expect(await settled(['coast.mp4', 'duplicate.mp4', 'river.mp4'].map(upload))).toEqual([
+    delivered,
+    failure('eligibility'),
+    delivered,
+  ]);
+
+  // The rows of the last time are still there: "Uploaded" in them says nothing of a file of the same name.
+  Object.assign(state, { case: 'old-rows', uploadSeconds: SLOW });
+  const again = fileNamed('coast.mp4', 'video');
+  const paused = settled([program.uploadAmazingAerialInBrowser({ ...again, sourcePath: '/other/coast.mp4' })]);
+  const page = await user.page('AmazingAerials');
+  await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
+  again.pause.abort();
+  expect(await paused).toEqual([failure('paused')]);
+  state.uploadSeconds = 0;
+  expect(await settled([upload('coast.mp4')])).toEqual([delivered]);
+
+  state.uploadSeconds = SLOW;
+  const lost = settled(['hills.mp4', 'lake.mp4'].map(upload));
+  await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
+  portals.amazingAerials.signOutAll();
+  expect(await lost).toEqual([failure('credentials'), failure('credentials')]);
+  expect(arrived('amazing-aerials').sort()).toEqual(['coast.mp4', 'coast.mp4', 'river.mp4']);
+  await program.clearAmazingAerialBrowserSession();
+  await until('the closed window', async () => {
+    program.closeAmazingAerialBrowserIfIdle(false);
+    return page.isClosed();
+  });
+});
+
+test.concurrent('Getty Images gets dated batches with their metadata, and knows a file that is there already by its content', {
+  timeout: 400_000,
+}, async () => {
+  const user = portalUser(stage, 'persist:getty-images-contributor');
+  const mappings = [{ keyword: 'Boat', source: '', origin: 'manual' }];
+  const upload = (name: string, fingerprint = name, file = fileNamed(name)) =>
+    program.uploadGettyInBrowser({
+      ...file,
+      fingerprint,
+      credentials: gettyLogin,
+      metadata: { title: name, location: 'Kenya', gettyKeywords: ['Boat'], gettyKeywordMappings: mappings },
+      capturedAt: '',
+      technical: {},
+      onConnectionStatus: (state) => gettyStates.push(state),
+    });
+  const { state } = portals.getty;
+  const delivered = { bytesSent: expect.any(Number), batchId: expect.any(String) };
+  const importedNames = () => state.batches[0]?.imported.map((csv) => csv.match(/^[\w-]+\.jpg/gm));
+
+  const names = ['beach-sunset.jpg', 'sunset.jpg'];
+  expect(await settled(names.map((name) => upload(name)))).toEqual([delivered, delivered]);
+  expect([gettyStates, importedNames()]).toEqual([['checking', 'connected'], [names]]);
+
+  // The cookies of the running upload do not make a wrong password right.
+  expect(await program.testGettyBrowserCredentials(gettyLogin.username, 'wrong')).toEqual({
+    ok: false,
+    error: 'Getty Images rejected this login. Check the username and password.',
+  });
+  expect(await program.testGettyBrowserCredentials(gettyLogin.username, gettyLogin.password)).toEqual({ ok: true });
+
+  // Another file of that name would be taken for it; the file itself is not sent again. A refused import is made up for.
+  state.csvStatus = 400;
+  const mixed = [upload('sunset.jpg', 'another camera'), upload('sunset.jpg'), upload('dawn.jpg')];
+  expect(await settled(mixed)).toEqual([failure('filename'), delivered, expect.any(Error)]);
+  state.csvStatus = 200;
+  expect(await upload('dawn.jpg')).toEqual(delivered);
+  expect(importedNames()).toEqual([names, ['dawn.jpg']]);
+
+  // The page goes on sending while uploads are paused, and is not cut off afterwards.
+  state.uploadSeconds = 25;
+  const noon = fileNamed('noon.jpg');
+  const paused = settled([upload('noon.jpg', 'noon', noon)]);
+  const page = await user.page('contribute/batches');
+  await page.waitForSelector('[data-testid="ghost-loader"]', { state: 'attached' });
+  noon.pause.abort();
+  expect(await paused).toEqual([failure('paused')]);
+  expect(await upload('noon.jpg', 'noon')).toEqual(delivered);
+
+  expect(arrived('getty').sort()).toEqual([...names, 'dawn.jpg', 'noon.jpg'].sort());
+  await until('the closed window', async () => {
+    program.closeGettyBrowserIfIdle(false);
+    return gettyStates.at(-1) === 'deferred';
+  });
 });

@@ -1,13 +1,15 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { startFileServer } from './agency-servers/file-server.ts';
+import { gettyLogin } from './test-portals/getty-images.ts';
+import { startTestPortals } from './test-portals/test-portals.ts';
 
 /** Something that plays an agency, for trying deliveries by hand. */
 interface PlayedAgency {
   /** What whoever tries it has to know. */
   description: string[];
   /** What the program has to trust. */
-  certificate: string;
+  certificate?: string;
   /** What else the program needs to find it. */
   environment?: Record<string, string>;
   stop(): Promise<void>;
@@ -15,8 +17,9 @@ interface PlayedAgency {
 
 const FOLDER = resolve('.cache/agencies');
 const FIRST_PORT = 2121;
+const PORTALS_PORT = 2443;
 
-const agencies: (() => Promise<PlayedAgency>)[] = [startFileAgency];
+const agencies: (() => Promise<PlayedAgency>)[] = [startFileAgency, startWebPortals];
 
 /** Plays the agencies until it is interrupted. Keys and ports stay the same, so that saved logins do too. */
 export async function main(): Promise<number> {
@@ -26,7 +29,7 @@ export async function main(): Promise<number> {
   for (const { description } of played) console.log(`\n${description.join('\n')}`);
 
   const trusted = resolve(FOLDER, 'trusted.pem');
-  await writeFile(trusted, played.map(({ certificate }) => certificate).join('\n'));
+  await writeFile(trusted, played.flatMap(({ certificate }) => certificate ?? []).join('\n'));
   const environment = Object.assign({ NODE_EXTRA_CA_CERTS: trusted }, ...played.map((agency) => agency.environment));
   const settings = Object.entries(environment).map(([name, value]) => `${name}='${value}'`);
   console.log(`\nStart the program beside it with\n  ${settings.join(' ')} npm start\n\nCtrl+C ends the agencies.`);
@@ -52,5 +55,21 @@ async function startFileAgency(): Promise<PlayedAgency> {
     ],
     certificate: server.certificate.text,
     stop: server.stop,
+  };
+}
+
+async function startWebPortals(): Promise<PlayedAgency> {
+  const { port, environment, close } = await startTestPortals({
+    folder: resolve(FOLDER, 'portals'),
+    port: PORTALS_PORT,
+  });
+  return {
+    description: [
+      'Web portals   Adobe Stock, AmazingAerials and Getty Images',
+      `              at Getty Images: user name ${gettyLogin.username}, password ${gettyLogin.password}`,
+      `What arrived  curl --insecure https://127.0.0.1:${port}/control`,
+    ],
+    environment,
+    stop: close,
   };
 }

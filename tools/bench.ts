@@ -21,8 +21,10 @@ const benches: Benches = {
   assets: () => import('../bench/assets.ts'),
   page: () => import('../bench/page.ts'),
   editor: () => import('../bench/editor.ts'),
+  imports: () => import('../bench/imports.ts'),
+  uploads: () => import('../bench/uploads.ts'),
+  keywords: () => import('../bench/keywords.ts'),
   generation: () => import('../bench/generation.ts'),
-  uploads: () => import('../bench/transfers.ts'),
 };
 
 /** Too long for a plain `npm run bench`. */

@@ -1,4 +1,5 @@
 import { buildProgram } from './build.ts';
+import { keywordData } from './keyword-data.ts';
 import { runPackageProgram } from './package-program.ts';
 import { useOwnTemporaryFolder } from './temporary-files.ts';
 import { main as checkTypes } from './types.ts';
@@ -9,6 +10,8 @@ export async function main(filters: string[]): Promise<number> {
   const build = buildProgram();
   const checks = await Promise.all([checkTypes(), runPackageProgram('biome', 'check')]);
   await build;
+  // Otherwise every test file that needs them would make them.
+  await keywordData();
   const tests = await runPackageProgram('vitest', 'run', ...filters);
   return Math.max(...checks, tests);
 }

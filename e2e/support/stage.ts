@@ -203,6 +203,7 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
       await tell('onMetadataUpdated', update);
       return { ok: true, revision: update.revision ?? 0, superseded: false };
     },
+    reconcileInsightsFolder: () => ({ ok: true, checked: 0, changed: 0, skipped: true }),
     getKeywordAnalytics: () => ({}),
     getKeywordCompletions: () => [],
     getUploadJobs: () => [],

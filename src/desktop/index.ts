@@ -13,6 +13,7 @@ import { readDisplays } from './place-window.ts';
 import { createPortals } from './portals.ts';
 import { createSecureStorage } from './secure-storage.ts';
 import { createSession } from './session.ts';
+import { createStripWindows } from './strip-window.ts';
 import type { Desktop, Display } from './types.ts';
 
 interface DesktopOptions {
@@ -64,8 +65,12 @@ export function createDesktop(options: DesktopOptions): Desktop {
     onNavigate: session.apply,
     onAllClosed: () => app.fire('window-all-closed'),
   });
-  const portals = createPortals({ folder: () => join(app.folder('sessionData'), 'portals'), add: appWindows.add });
   const { createShellWindow: createWindow, find: findWindow } = appWindows;
+  const portals = createPortals({
+    folder: () => join(app.folder('sessionData'), 'portals'),
+    add: appWindows.add,
+    openStripWindow: createStripWindows({ appRoot, createWindow, messages: shellMessages }),
+  });
   const dialogs = {
     ...createPickers(),
     ...createMessageBoxes({ appRoot, appName: app.name, createWindow, findWindow, messages: shellMessages }),
@@ -104,8 +109,10 @@ const windowFlags = (name: string) => [
   '--host-resolver-rules=MAP * ~NOTFOUND',
 ];
 
-/** Lets a test tool attach to the windows of an unpackaged run. */
+/** Lets a test tool attach to the windows of an unpackaged run, and lead them to a strange page on this computer. */
 function debugFlags(): string[] {
   const port = process.env.FERLANE_DEBUG_PORT;
-  return port ? [`--remote-debugging-port=${port}`] : [];
+  if (!port) return [];
+  // The last flag of a name counts.
+  return [`--remote-debugging-port=${port}`, '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'];
 }

@@ -15,10 +15,11 @@ export interface PortalPages {
 export async function createPortalPages(
   protocol: Protocol,
   add: (window: DesktopWindow) => void,
+  openStripWindow: Parameters<typeof createStrips>[1],
 ): Promise<PortalPages> {
   /** By target; a pop-up is judged like the window it came from. */
   const windows = new Map<string, PortalWindow>();
-  const strips = createStrips(protocol);
+  const strips = createStrips(protocol, openStripWindow);
   const openTarget = await createTargetOpener(protocol, {
     onStrip: strips.attached,
     onForeignPage: (sessionId, targetId, openerId) => {
@@ -65,7 +66,7 @@ export async function createPortalPages(
 interface TargetListeners {
   /** A page that somebody else opened; it is stopped. */
   onForeignPage(sessionId: string, targetId: string, openerId: string | undefined): void;
-  onStrip(session: ProtocolSession, targetId: string): void;
+  onStrip(sessionId: string, targetId: string): void;
 }
 
 /** Opens hidden pages, and tells of every page that somebody else opens. */
@@ -80,9 +81,9 @@ async function createTargetOpener(
 
   protocol.on('Target.attachedToTarget', async ({ sessionId, targetInfo: { targetId, type, url, openerId } }) => {
     sessions.set(targetId, sessionId);
-    const session = protocol.session(sessionId);
-    if (url.startsWith('devtools:')) onStrip(session, targetId);
-    if (type !== 'page' || url.startsWith('devtools:')) return session.tell('Runtime.runIfWaitingForDebugger');
+    const isStrip = url.startsWith('devtools:');
+    if (isStrip) onStrip(sessionId, targetId);
+    if (type !== 'page' || isStrip) return protocol.session(sessionId).tell('Runtime.runIfWaitingForDebugger');
     await creating;
     if (!own.has(targetId)) onForeignPage(sessionId, targetId, openerId);
   });

@@ -1,15 +1,17 @@
 import type { BrowserPage } from './browser/browser-page.ts';
 import type { Protocol, ProtocolSession } from './browser/protocol.ts';
 import type { PortalWindow } from './portal-window.ts';
+import type { StripWindow } from './strip-window.ts';
 import type { PortalStrip } from './types.ts';
 
 interface Strips {
   /** The browser has opened a page in the place of developer tools; it does not run yet. */
-  attached(session: ProtocolSession, targetId: string): void;
+  attached(sessionId: string, targetId: string): void;
   open(page: BrowserPage, window: PortalWindow): PortalStrip;
 }
 
 interface DockedStrip {
+  sessionId: string;
   session: ProtocolSession;
   receive?: (message: string) => void;
 }
@@ -19,12 +21,16 @@ const binding = 'ferlaneStripTell';
 const receiver = 'ferlaneStripTake';
 
 /** The program's own strips inside portal windows. A site can neither see nor cover them. */
-export function createStrips(protocol: Protocol): Strips {
+export function createStrips(
+  protocol: Protocol,
+  openWindow: (receive: (message: string) => void) => StripWindow,
+): Strips {
   const docked = new Map<string, DockedStrip>();
   let docking = 0;
 
-  const attached: Strips['attached'] = (session, targetId) => {
-    const strip: DockedStrip = { session };
+  const attached: Strips['attached'] = (sessionId, targetId) => {
+    const session = protocol.session(sessionId);
+    const strip: DockedStrip = { sessionId, session };
     docked.set(targetId, strip);
     session.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== binding) return;
@@ -39,7 +45,7 @@ export function createStrips(protocol: Protocol): Strips {
     docking++;
     try {
       const { targetId } = await protocol.send('Target.openDevTools', { targetId: page.targetId });
-      return { targetId, strip: docked.get(targetId) };
+      return docked.get(targetId) ?? null;
     } finally {
       docking--;
     }
@@ -47,43 +53,45 @@ export function createStrips(protocol: Protocol): Strips {
 
   const open: Strips['open'] = (page, window) => {
     const listeners = new Set<(message: string) => void>();
-    let session: ProtocolSession | null = null;
-    let targetId = '';
+    let strip: DockedStrip | null = null;
     let isDocking = false;
     let latest = '';
+    let standIn: StripWindow | null = null;
 
+    const receive = (message: string) => {
+      if (message === 'ready') tell();
+      else for (const listener of listeners) listener(message);
+    };
     const tell = () => {
+      standIn?.tell(latest);
       const expression = `globalThis.${receiver}?.(${JSON.stringify(latest)})`;
-      session?.tell('Runtime.evaluate', { expression });
+      strip?.session.tell('Runtime.evaluate', { expression });
     };
     const show = async () => {
-      if (isDocking || session || !window.isVisible()) return;
+      if (isDocking || strip || standIn || !window.isVisible()) return;
       isDocking = true;
       try {
-        const opened = await dock(page);
-        if (!opened.strip) return;
-        targetId = opened.targetId;
-        session = opened.strip.session;
-        opened.strip.receive = (message) => {
-          if (message === 'ready') tell();
-          else for (const listener of listeners) listener(message);
-        };
+        strip = await dock(page);
+        if (strip) strip.receive = receive;
         tell();
       } catch {
-        // Developer tools are forbidden on this computer, or the window has gone.
+        // An older browser, or one whose developer tools are forbidden.
+        if (!window.isDestroyed()) standIn = openWindow(receive);
       } finally {
         isDocking = false;
       }
     };
     window.onShown(show);
     // The key for developer tools closes it.
-    const stopListening = protocol.on('Target.targetDestroyed', (gone) => {
-      if (gone.targetId !== targetId) return;
-      docked.delete(targetId);
-      session = null;
+    const stopListening = protocol.on('Target.detachedFromTarget', ({ sessionId }) => {
+      if (sessionId !== strip?.sessionId) return;
+      strip = null;
       void show();
     });
-    window.on('closed', stopListening);
+    window.on('closed', () => {
+      stopListening();
+      standIn?.close();
+    });
     void show();
     return {
       tell: (text) => {

@@ -3,6 +3,7 @@ import { pathToFileURL } from 'node:url';
 import { findBrowser } from './browser/find-browser.ts';
 import { type Browser, startBrowser } from './browser/start-browser.ts';
 import { createPortalPages, type PortalPages } from './portal-pages.ts';
+import type { OpenStripWindow } from './strip-window.ts';
 import type { DesktopPortals, DesktopWindow, PortalOptions, PortalProfile } from './types.ts';
 
 interface PortalsDependencies {
@@ -10,6 +11,7 @@ interface PortalsDependencies {
   folder(): string;
   /** Tells the program's list of windows of a new one. */
   add(window: DesktopWindow): void;
+  openStripWindow: OpenStripWindow;
 }
 
 export interface Portals extends DesktopPortals {
@@ -36,19 +38,26 @@ const idleMs = 3000;
 /** Each profile is a browser of its own with its own folder, so that no portal sees another's cookies. */
 export function createPortals(dependencies: PortalsDependencies): Portals {
   const profiles = new Map<string, PortalProfile>();
+  /** The program is ending: what still runs must not start a browser again. */
+  let isClosed = false;
   return {
     open: (name, options) => {
-      const profile = profiles.get(name) ?? createProfile(name, options, dependencies);
+      const profile = profiles.get(name) ?? createProfile(name, options, { ...dependencies, isClosed: () => isClosed });
       profiles.set(name, profile);
       return profile;
     },
     closeAll: async () => {
+      isClosed = true;
       await Promise.allSettled([...profiles.values()].map((profile) => profile.close()));
     },
   };
 }
 
-function createProfile(name: string, options: PortalOptions = {}, { folder, add }: PortalsDependencies): PortalProfile {
+function createProfile(
+  name: string,
+  options: PortalOptions = {},
+  { folder, add, openStripWindow, isClosed }: PortalsDependencies & { isClosed(): boolean },
+): PortalProfile {
   let running: Promise<Running> | null = null;
   let ending: Promise<unknown> = Promise.resolve();
   let uses = 0;
@@ -57,12 +66,14 @@ function createProfile(name: string, options: PortalOptions = {}, { folder, add 
   const start = async () => {
     // The next browser would be handed over to the one that is ending.
     await ending;
+    if (isClosed()) throw new Error('The program is ending.');
     const browser = await startBrowser({
       program: findBrowser(),
       profile: join(folder(), encodeURIComponent(name)),
       flags: [...portalFlags, ...stripFlags(options)],
     });
-    const pages = await createPortalPages(browser.protocol, add);
+    const stripPage = join(options.stripFolder ?? '', 'devtools_app.html');
+    const pages = await createPortalPages(browser.protocol, add, (receive) => openStripWindow(stripPage, receive));
     return { browser, pages };
   };
   const run = () => {

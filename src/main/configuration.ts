@@ -38,3 +38,28 @@ export const UPDATE_PUBLIC_KEY_PEM = `-----BEGIN PUBLIC KEY-----
 MCowBQYDK2VwAyEAyCVdIpbru1O4FOfNfkxhf8+gup5XjoTMppeQ1D+PHAY=
 -----END PUBLIC KEY-----
 `;
+
+/** The agencies' contributor portals, with the domains on which they may open further windows. */
+const portals = {
+  adobe: { portal: 'contributor.stock.adobe.com', domain: 'adobe.com', stockDomain: 'stock.adobe.com' },
+  getty: { portal: 'esp.gettyimages.com', domains: ['gettyimages.com', 'istockphoto.com'] },
+  amazingAerials: {
+    site: 'www.amazingaerials.example',
+    domain: 'amazingaerials.example',
+    // The site also lets people in with a Google account, through a service of its own.
+    signInHost: 'accounts.google.com',
+    signInDomain: 'accounts.dev',
+  },
+};
+
+export type PortalHosts = typeof portals;
+
+/** An unpackaged run may use the test portals instead, which play all of them on this computer. */
+export function portalHosts(isPackaged: boolean, environment = process.env): PortalHosts {
+  if (isPackaged || !environment.FERLANE_TEST_PORTALS) return portals;
+  return {
+    adobe: { portal: 'contributor.stock.adobe.example', domain: 'adobe.example', stockDomain: 'stock.adobe.example' },
+    getty: { portal: 'esp.gettyimages.example', domains: ['gettyimages.example', 'istockphoto.example'] },
+    amazingAerials: portals.amazingAerials,
+  };
+}

@@ -50,7 +50,7 @@ function start({ app, windows }: Desktop): void {
   if (!instance.primary) return;
 
   const services = createServices(desktop, userData, isShuttingDown);
-  const { media, silentCopies } = services;
+  const { media, silentCopies, uploads } = services;
   const closeLibrary = () => {
     services.getDatabase()?.close();
     services.setDatabase(null);
@@ -58,6 +58,7 @@ function start({ app, windows }: Desktop): void {
 
   shutdown.install({
     userData,
+    stopUploads: uploads.queue.pauseForShutdown,
     windows: ownWindows,
     confirmSession: services.account.confirmSession,
     pendingSaves: media.assets.pendingFileWork,
@@ -67,8 +68,8 @@ function start({ app, windows }: Desktop): void {
       media.assets.stopAudioChecks();
     },
     pendingPreviews: () => [...media.previews.pendingPreviews(), ...silentCopies.pending()],
-    pendingUploads: () => [],
-    close: [media.closeExifTool, services.keywords.close, closeLibrary],
+    pendingUploads: uploads.queue.pendingUploads,
+    close: [services.closeIdleConnections, media.closeExifTool, services.keywords.close, closeLibrary],
   });
 
   app

@@ -11,8 +11,10 @@ import * as filters from './features/gallery/filters/filters.ts';
 import * as metadataMenu from './features/gallery/metadata-menu.ts';
 import * as creditEstimate from './features/generation/estimate/estimate-popup.ts';
 import * as generation from './features/generation/generation.ts';
+import * as gettyCreation from './features/generation/getty-creation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
+import * as inspectorLayout from './features/inspector/layout/inspector-layout.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
 import * as multiSelection from './features/inspector/selection/multi-selection.ts';
@@ -29,6 +31,8 @@ import * as characterCounts from './features/metadata/form/character-counts.ts';
 import * as technicalRefresh from './features/metadata/form/technical-refresh.ts';
 import * as persistence from './features/settings/persistence.ts';
 import * as settingsTabs from './features/settings/settings-tabs.ts';
+import * as uploadQueue from './features/uploads/queue-page.ts';
+import * as uploadActions from './features/uploads/upload-actions.ts';
 import type { WorkspaceContext } from './runtime/context.ts';
 import { createRendererContext } from './runtime/create-context.ts';
 import * as displayTexts from './runtime/display-texts.ts';
@@ -56,6 +60,8 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRefresh,
   displayTexts,
   agencySettings,
+  uploadQueue,
+  uploadActions,
   persistence,
   generation,
   credits,
@@ -67,16 +73,18 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   keywordCompletions,
   metadataMenu,
   resize,
+  inspectorLayout,
   settingsTabs,
   csvImportSettings,
   accountPanel,
   offlineBanner,
   standardPrices,
   attribution,
-  colorGroups,
-  filters,
   keywordLibraryNotice,
   keywordTools,
+  gettyCreation,
+  colorGroups,
+  filters,
   detachedStudio,
   creditEstimate,
 ];

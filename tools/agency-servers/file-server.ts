@@ -73,7 +73,7 @@ Port ${ftpPort}
 PassivePorts ${dataPorts.join(' ')}
 ${options.publicAddress ? `MasqueradeAddress ${options.publicAddress}` : ''}
 PidFile ${folder}/pid
-ScoreboardFile ${folder}/scoreboard
+ScoreboardFile none
 SystemLog ${folder}/log
 WtmpLog off
 TransferLog none

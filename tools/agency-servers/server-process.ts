@@ -40,7 +40,13 @@ export async function startServerProcess(
   });
   const ended = once(child, 'exit');
   const signal = (name: NodeJS.Signals) => {
-    for (const pid of child.pid ? withDescendants(child.pid) : []) process.kill(pid, name);
+    for (const pid of child.pid ? withDescendants(child.pid) : []) {
+      try {
+        process.kill(pid, name);
+      } catch {
+        // It has ended meanwhile.
+      }
+    }
   };
   const stop = async () => {
     signal('SIGCONT');

@@ -44,7 +44,12 @@ interface Generation {
 }
 
 /** One job as a test sees it. */
-export type SeenJob = Pick<Job, 'id' | 'operation' | 'units'> & { name: string; isAcknowledged: boolean };
+export type SeenJob = Pick<Job, 'id' | 'operation' | 'units' | 'texts'> & {
+  name: string;
+  /** Tells which pictures the job was about. */
+  pictures: string;
+  isAcknowledged: boolean;
+};
 
 export const pricing = Object.freeze({
   units_per_credit: 1000,
@@ -89,7 +94,7 @@ export function createGeneration(findNearest: NearestKeywords, options: Generati
   function submit(body: Record<string, unknown>): Answer {
     if (!isSubmission(body)) return refusal(400, 'invalid_generation');
     const known = operations.get(body.operation_id);
-    const digest = createHash('sha256').update(JSON.stringify(body)).digest('hex');
+    const digest = sha256(body);
     if (known) return known.body === digest ? json(200, rowOf(known)) : refusal(409, 'idempotency_conflict');
 
     const now = Date.now();
@@ -111,7 +116,8 @@ export function createGeneration(findNearest: NearestKeywords, options: Generati
     };
     operations.set(job.operation, job);
     if (job.fate !== 'lost') jobs.set(job.id, job);
-    seen.push({ id: job.id, operation: job.operation, units, name, isAcknowledged: false });
+    const { id, operation, texts } = job;
+    seen.push({ id, operation, units, texts, name, pictures: sha256(body.images), isAcknowledged: false });
     return json(200, rowOf(job));
   }
 
@@ -157,6 +163,8 @@ export function createGeneration(findNearest: NearestKeywords, options: Generati
     },
   };
 }
+
+const sha256 = (value: unknown): string => createHash('sha256').update(JSON.stringify(value)).digest('hex');
 
 function isSubmission(body: Record<string, unknown>): body is Record<string, unknown> & Submission {
   const { operation_id: id, settings, context, images } = body;

@@ -16,7 +16,7 @@ const signInHost = 'auth.services.adobe.example';
 
 export function createAdobeStock() {
   const sessions = createSessions();
-  const state = { case: '' as AdobeCase, files: [] as SentFile[] };
+  const state = { case: '' as AdobeCase, files: [] as SentFile[], uploadSeconds: 0 };
 
   const respond = (request: SiteRequest) => {
     const { hostname, pathname, search, searchParams, href } = request.url;

@@ -13,7 +13,7 @@ const host = 'www.amazingaerials.example';
 
 export function createAmazingAerials() {
   const sessions = createSessions();
-  const state = { case: '' as AerialCase, files: [] as SentFile[] };
+  const state = { case: '' as AerialCase, files: [] as SentFile[], uploadSeconds: 0 };
 
   const respond = (request: SiteRequest) => {
     const { pathname, searchParams } = request.url;

@@ -39,7 +39,7 @@ export function createGettyImages() {
     case: '' as GettyCase,
     /** How the import of a metadata file is answered; 0: never. */
     csvStatus: 200,
-    signIns: 0,
+    uploadSeconds: 0,
     /** Newest first, as in the list. */
     batches: Array.from({ length: 7 }, (_, index) => oldBatch(index)),
   };
@@ -77,7 +77,6 @@ export function createGettyImages() {
       const { username, password, code } = JSON.parse(request.body.toString());
       if (username !== gettyLogin.username || password !== gettyLogin.password) return json(401, {});
       if (state.case === 'one-time-code' && !code) return json(200, { needsCode: true });
-      state.signIns++;
       return { ...json(200, {}), headers: sessions.start() };
     }
     if (!sessions.has(request)) return pathname === '/' ? html('getty-sign-in') : redirect('/');

@@ -17,6 +17,8 @@ export interface Reply {
 /** One portal: its names, its pages, and what it does with files. */
 export interface Site {
   name: string;
+  /** How long each upload takes; 0: three to six seconds. */
+  state: { uploadSeconds: number };
   isHost(host: string): boolean;
   respond(request: SiteRequest): Reply | null | Promise<Reply | null>;
   /** Whether this request comes from someone who is signed in. */

@@ -1,6 +1,6 @@
-import { execFileSync } from 'node:child_process';
-import { X509Certificate } from 'node:crypto';
+import { createHash, X509Certificate } from 'node:crypto';
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findBrowser } from '../../src/desktop/browser/find-browser.ts';
 import { isRecord } from '../../src/shared/values.ts';
+import { type Certificate, makeCertificate } from '../agency-servers/certificates.ts';
 import { createAdobeStock } from './adobe-stock.ts';
 import { createAmazingAerials } from './amazing-aerials.ts';
 import { createGettyImages } from './getty-images.ts';
@@ -21,8 +22,8 @@ type Sites = {
 };
 
 export interface TestPortals extends Sites {
-  /** For `FERLANE_BROWSER_PATH`: a browser that knows the portals by name, and reaches nothing else. */
-  browser: string;
+  /** Lets an unpackaged program find the portals, in a browser that knows them by name and reaches nothing else. */
+  environment: { FERLANE_TEST_PORTALS: string; FERLANE_BROWSER_PATH: string };
   port: number;
   /** Every file that arrived whole, at all portals, in order. */
   received: ReceivedFile[];
@@ -35,9 +36,10 @@ export interface TestPortals extends Sites {
  * Plays the agencies' web portals on this computer. A case is set on the sites themselves, or by a request:
  * `POST /control` with `{"adobe": {"case": "dutch"}}`; `GET /control` tells what has arrived.
  */
-export async function startTestPortals(port = 0): Promise<TestPortals> {
-  const folder = mkdtempSync(join(tmpdir(), 'ferlane-test-portals-'));
-  const certificate = makeCertificate(folder);
+export async function startTestPortals(options: { folder?: string; port?: number } = {}): Promise<TestPortals> {
+  const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'ferlane-test-portals-'));
+  await mkdir(folder, { recursive: true });
+  const certificate = await makeCertificate(folder, { names: ['portals.example'] });
   const received: ReceivedFile[] = [];
   const sites: Sites = {
     adobe: createAdobeStock(),
@@ -48,7 +50,8 @@ export async function startTestPortals(port = 0): Promise<TestPortals> {
   const sockets = new Set<Socket>();
   let isOffline = false;
 
-  const server = createServer(certificate, async (request, response) => {
+  const files = { key: readFileSync(certificate.keyFile), cert: certificate.text };
+  const server = createServer(files, async (request, response) => {
     const url = new URL(request.url ?? '/', `https://${request.headers.host}`);
     const body = await readBody(request).catch(() => null);
     if (!body) return;
@@ -65,16 +68,16 @@ export async function startTestPortals(port = 0): Promise<TestPortals> {
     socket.on('close', () => sockets.delete(socket));
     return socket;
   });
-  await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve));
-  const { port: actualPort } = server.address() as AddressInfo;
+  await new Promise<void>((resolve) => server.listen(options.port ?? 0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
   const breakOff = () => {
     for (const socket of sockets) socket.destroy();
   };
   return {
     ...sites,
-    port: actualPort,
+    port,
     received,
-    browser: writeBrowser(folder, actualPort, certificate.cert),
+    environment: { FERLANE_TEST_PORTALS: '1', FERLANE_BROWSER_PATH: writeBrowser(folder, port, certificate) },
     setOffline: (next) => {
       isOffline = next;
       if (next) breakOff();
@@ -83,7 +86,7 @@ export async function startTestPortals(port = 0): Promise<TestPortals> {
       const closed = new Promise((resolve) => server.close(resolve));
       breakOff();
       await closed;
-      rmSync(folder, { recursive: true, force: true });
+      if (!options.folder) rmSync(folder, { recursive: true, force: true });
     },
   };
 }
@@ -116,22 +119,13 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
 const readCookies = ({ headers }: IncomingMessage): Record<string, string> =>
   Object.fromEntries((headers.cookie ?? '').split('; ').map((cookie) => cookie.split('=', 2)));
 
-function makeCertificate(folder: string): { key: string; cert: string } {
-  const [key, cert] = [join(folder, 'key.pem'), join(folder, 'cert.pem')];
-  const kind = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-days', '30'];
-  execFileSync('openssl', ['req', '-x509', ...kind, '-subj', '/CN=example', '-keyout', key, '-out', cert], {
-    stdio: 'ignore',
-  });
-  return { key: readFileSync(key, 'utf8'), cert: readFileSync(cert, 'utf8') };
-}
-
 /**
  * The installed browser, which finds every reserved name here and no other name at all. Its portal profiles also open
  * a port (in their file `DevToolsActivePort`) through which a test can play the user.
  */
-function writeBrowser(folder: string, port: number, cert: string): string {
-  const key = new X509Certificate(cert).publicKey.export({ type: 'spki', format: 'der' });
-  const hash = execFileSync('openssl', ['dgst', '-sha256', '-binary'], { input: key }).toString('base64');
+function writeBrowser(folder: string, port: number, { text }: Certificate): string {
+  const key = new X509Certificate(text).publicKey.export({ type: 'spki', format: 'der' });
+  const hash = createHash('sha256').update(key).digest('base64');
   const file = join(folder, 'browser');
   const script = `#!/bin/sh
 case "$*" in */portals/*) set -- "$@" --remote-debugging-port=0 ;; esac

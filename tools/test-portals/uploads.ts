@@ -22,7 +22,7 @@ export function createReceiver(site: Site, received: ReceivedFile[]): (request: 
       const refusal = site.begin(file);
       if (refusal) return json(422, { refusal });
       underWay.set(file.id, { file, parts: [] });
-      return json(200, { id: file.id });
+      return json(200, { id: file.id, seconds: site.state.uploadSeconds });
     }
     const upload = underWay.get(id);
     if (!upload) return json(404, {});

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { EmbeddingCacheStatus } from '../../shared/records/keyword.ts';
 import { errorText } from '../../shared/values.ts';
 import type { DictionaryPaths } from '../dictionaries/dictionary-paths.ts';
@@ -39,26 +40,30 @@ export function createKeywordServices({ userData, appRoot, getPaths, onCacheProg
   let getty: GettyKeywordService | null = null;
   let current = Promise.resolve(none);
 
-  const createSuggestionServices = async ({
-    analyticsFile,
-    modelDirectory,
-    embeddingsSeedFile,
-  }: DictionaryPaths): Promise<SuggestionServices> => {
-    const keywordAnalytics =
-      analyticsFile &&
-      (await openAnalyticsThread(appRoot, analyticsFile).catch(
-        unavailable(`Keyword analytics are unavailable (${analyticsFile}):`),
-      ));
-    if (!keywordAnalytics) return none;
-    if (!modelDirectory) return { keywordAnalytics, keywordEmbeddingCache: null };
-    const files = { analyticsFile, databasePath: cachePath, modelPath: modelDirectory, seedPath: embeddingsSeedFile };
-    const keywordEmbeddingCache = await openEmbeddingsThread(appRoot, files, onCacheProgress).catch(
-      unavailable(`Keyword embedding cache is unavailable (${cachePath}):`),
-    );
-    keywordEmbeddingCache?.build().catch((error) => {
+  const createSuggestionServices = async (paths: DictionaryPaths): Promise<SuggestionServices> => {
+    const { analyticsFile, modelDirectory: modelPath, embeddingsSeedFile: seedPath } = paths;
+    if (!analyticsFile) return none;
+    // Both read the keywords for themselves: neither waits for the other.
+    const opening = modelPath
+      ? openEmbeddingsThread(appRoot, { analyticsFile, databasePath: cachePath, modelPath, seedPath }, onCacheProgress)
+      : Promise.resolve(null);
+    const [analytics, embeddings] = await Promise.allSettled([
+      nextTurn().then(() => openAnalyticsThread(appRoot, analyticsFile)),
+      opening,
+    ]);
+    if (analytics.status === 'rejected') {
+      console.warn(`Keyword analytics are unavailable (${analyticsFile}):`, errorText(analytics.reason));
+      if (embeddings.status === 'fulfilled') void embeddings.value?.close();
+      return none;
+    }
+    if (embeddings.status === 'rejected') {
+      console.warn(`Keyword embedding cache is unavailable (${cachePath}):`, errorText(embeddings.reason));
+      return { keywordAnalytics: analytics.value, keywordEmbeddingCache: null };
+    }
+    embeddings.value?.build().catch((error) => {
       console.warn('Unable to build the local keyword embedding cache:', errorText(error));
     });
-    return { keywordAnalytics, keywordEmbeddingCache };
+    return { keywordAnalytics: analytics.value, keywordEmbeddingCache: embeddings.value };
   };
 
   const closeSuggestionServices = ({ keywordAnalytics, keywordEmbeddingCache }: SuggestionServices) =>
@@ -67,7 +72,8 @@ export function createKeywordServices({ userData, appRoot, getPaths, onCacheProg
   return {
     start: () => {
       getty = createGettyService({ userData, appRoot });
-      current = createSuggestionServices(getPaths());
+      // Starting a process or a thread takes some milliseconds: each has a turn of its own.
+      current = nextTurn().then(() => createSuggestionServices(getPaths()));
     },
     getSuggestionServices: () => current,
     getGettyKeywordLibrary: () => getty,
@@ -108,13 +114,7 @@ function createGettyService({ userData, appRoot }: { userData: string; appRoot: 
       logPath: join(userData, 'logs', 'getty-worker.log'),
     });
   } catch (error) {
-    return unavailable(`Getty keyword dictionary is unavailable (${libraryPath}):`)(error);
-  }
-}
-
-function unavailable(warning: string): (error: unknown) => null {
-  return (error) => {
-    console.warn(warning, errorText(error));
+    console.warn(`Getty keyword dictionary is unavailable (${libraryPath}):`, errorText(error));
     return null;
-  };
+  }
 }

@@ -64,6 +64,8 @@ export function createMediaServices(dependencies: Dependencies) {
     handlers: { ...assets.handlers, previews: previews.handlers },
     assets,
     previews,
+    embedded,
+    readTechnicalMetadata,
     locateFfmpeg: findFfmpeg,
     closeExifTool: () => Promise.all([exiftool.close(), exiftoolReader.close()]),
   };

@@ -19,7 +19,6 @@ import { createSettingsHandlers } from '../features/settings/settings-handlers.t
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
 import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
-import * as notBuiltYet from '../ipc/not-built-yet.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
 import type { Library } from '../persistence/operations.ts';
 import { freeMegabytes } from '../platform/free-space.ts';
@@ -34,8 +33,10 @@ import { createWindows } from '../windows/workspace-windows.ts';
 import { createAgencyServices } from './agency-services.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
+import { createPortalServices } from './portal-services.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 import { createServerRoutine } from './server-routine.ts';
+import { createUploadServices } from './upload-services.ts';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -113,13 +114,20 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     locateFfmpeg: media.locateFfmpeg,
   });
+  const { portals, restoreBatches } = createPortalServices(desktop, messages, getDatabase);
   const agencies = createAgencyServices({
     ...secureStorage,
+    portals,
     userData,
     getDatabase,
     uploadLog: diagnostics.uploadLog,
   });
-  const workspace = createWindows({ ...desktop, messages, appRoot });
+  const workspace = createWindows({
+    ...desktop,
+    messages,
+    appRoot,
+    interruptUploads: () => uploads.queue.lockForAccount(),
+  });
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });
   const publicKey = (!app.isPackaged() && process.env.FERLANE_DICTIONARY_PUBLIC_KEY) || DICTIONARY_PUBLIC_KEY_PEM;
@@ -142,7 +150,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     service: account,
     openWorkspace: workspace.createWindow,
     prepareWorkspace,
-    onLock: () => {},
+    onLock: () => uploads.queue.lockForAccount(),
     getLanguage,
   });
   const updateGate = createUpdateGate({
@@ -155,6 +163,18 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       opener: desktop.opener,
       quit: app.quit,
     }),
+  });
+  const uploads = createUploadServices({
+    ...diagnostics,
+    ...agencies,
+    portals,
+    appRoot,
+    messages,
+    getDatabase,
+    account,
+    media,
+    silentCopies,
+    getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
   });
   const notifyDiskFull = createDiskFullNotifier({
     showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
@@ -170,9 +190,13 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       onHandlerError: notifyDiskFull,
     },
     {
-      ...notBuiltYet,
       ...media.handlers,
-      application: createQuitHandlers({ app, dialogs, isBusy: generation.isGenerating, translate: translateDialog }),
+      application: createQuitHandlers({
+        app,
+        dialogs,
+        isBusy: () => generation.isGenerating() || uploads.queue.pendingUploads().length > 0,
+        translate: translateDialog,
+      }),
       windows: workspace.handlers,
       generation: generation.handlers,
       settings: createSettingsHandlers({
@@ -182,10 +206,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         onLanguageChanged: showMenus,
         getAppVersion: app.version,
       }),
-      uploads: {
-        ...notBuiltYet.uploads,
-        getRecentFailedUploadDiagnostics: diagnostics.getRecentFailedUploadDiagnostics,
-      },
+      uploads: uploads.queue.handlers,
       agencies: agencies.handlers,
       exports: createExportHandlers({
         dialogs,
@@ -223,7 +244,10 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     preferences,
     media,
     silentCopies,
+    restoreBatches,
     keywords,
+    uploads,
+    closeIdleConnections: agencies.transports.closeIdleConnections,
     heartbeat,
     prices,
     uploadLog: diagnostics.uploadLog,

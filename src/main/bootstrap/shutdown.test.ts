@@ -26,6 +26,7 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
   });
   shutdown.install({
     userData,
+    stopUploads: () => steps.push('uploads stopped'),
     windows: () => [
       window,
       { on: () => () => {}, close: () => {}, destroy: () => steps.push('frozen window destroyed') },
@@ -47,8 +48,8 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
   request({ cancel });
   expect(shutdown.isShuttingDown()).toBe(true);
   expect(cancel).toHaveBeenCalledTimes(2);
-  await vi.advanceTimersByTimeAsync(5000);
-  const closed = ['window closed', 'frozen window destroyed', 'session confirmed', 'stop'];
+  await vi.advanceTimersByTimeAsync(7000);
+  const closed = ['uploads stopped', 'window closed', 'frozen window destroyed', 'session confirmed', 'stop'];
   await vi.waitFor(() => expect(steps).toEqual(closed));
   await vi.advanceTimersByTimeAsync(66_400);
   expect(steps.splice(0)).toEqual([...closed, 'saved']);

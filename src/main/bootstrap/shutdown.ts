@@ -11,18 +11,22 @@ import { type ClosableWindow, closeWindows } from '../windows/close-windows.ts';
 const SAVES_MS = 5 * 60_000;
 const PREVIEWS_MS = 1500;
 const UPLOADS_MS = 5000;
+/** For a last look at what the portals have received. */
+const LAST_LOOK_MS = 2000;
 const CLOSING_MS = 2000;
 
 /** What the shutdown stops, waits for and closes, in this order. */
 interface ShutdownWork {
   userData: string;
+  /** Ends the uploads; each puts itself back for the next start. */
+  stopUploads(): void;
   /** The program's own windows: their pages save what is still being typed as they close. */
   windows(): ClosableWindow[];
   /** After the computer slept, the pages' messages wait until the session is confirmed. */
   confirmSession(): Promise<unknown>;
   /** Saves under way with their file writes, renames and moves. */
   pendingSaves(): Promise<unknown>[];
-  /** Stops timers, transfers, conversions and checks; none of it waits. */
+  /** Stops timers, conversions and checks; none of it waits. */
   stop(): void;
   pendingPreviews(): Promise<unknown>[];
   pendingUploads(): Promise<unknown>[];
@@ -60,7 +64,10 @@ export function createShutdown(app: Pick<DesktopApp, 'on' | 'quit'>): Shutdown {
 }
 
 async function cleanUp(work: ShutdownWork): Promise<void> {
-  const { userData, stop, pendingPreviews, pendingUploads, close } = work;
+  const { userData, stopUploads, stop, pendingPreviews, pendingUploads, close } = work;
+  // Before any window goes: an upload through a web portal would take that for the user's doing.
+  attempt(stopUploads);
+  await settledWithin(pendingUploads(), LAST_LOOK_MS);
   await closeWindows(work.windows());
   await work.confirmSession().catch(() => {});
   await nextTurn();

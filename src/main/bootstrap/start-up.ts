@@ -39,8 +39,8 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   const { blocked } = await services.updateGate.run();
   if (blocked || isShuttingDown()) return;
 
-  const interruptedJobsRecovered = library.resetInterruptedUploadJobs();
-  services.uploadLog('info', 'queue.initialized', { paused: false, interruptedJobsRecovered });
+  services.restoreBatches(library);
+  restoreUploads(library, services);
   library.migrateSettings(services.preferences.getSettings());
   restoreFolderLists(services.preferences.getSettings(), library);
   services.showMenus();
@@ -58,9 +58,19 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   prices.start();
   startTimers(services);
   void services.silentCopies.cleanupUnusedSilentVideoCopies();
+  void services.uploads.queue.processUploadQueue();
   app.on('activate', () => {
     if (desktop.windows.all().every(({ isFerlaneWorker }) => isFerlaneWorker)) void accountWindows.activate();
   });
+}
+
+/** The queue goes on as it was: paused by the user, or waiting for the internet. */
+function restoreUploads(library: Library, { uploads, uploadLog }: Services): void {
+  const paused = library.getPreference('uploads.paused') === true;
+  const outageSince = library.getPreference('uploads.network-outage-since');
+  uploads.queue.restoreState(paused, typeof outageSince === 'string' ? outageSince : null);
+  const interruptedJobsRecovered = library.resetInterruptedUploadJobs();
+  uploadLog('info', 'queue.initialized', { paused, interruptedJobsRecovered });
 }
 
 /** A new installation starts with every agency switched off. */

@@ -1,13 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../desktop/memory.ts';
 import { type GuardedHandlers, serveWorkspace } from './guard.ts';
-import * as notBuilt from './not-built-yet.ts';
 
 function serve(signedIn: { value: boolean }) {
   const desktop = createMemoryDesktop();
   const [quitApp, markInspectorReady, onHandlerError] = [vi.fn(() => true), vi.fn(), vi.fn()];
   const handlers = {
-    ...notBuilt,
     application: { quitApp },
     windows: { markInspectorReady },
   } as unknown as GuardedHandlers;

@@ -64,7 +64,7 @@ it('makes the folders of a new library', () => {
 });
 
 it('loses at most the save under way when the program is killed', async () => {
-  const program = testProgram('save-until-killed.ts')(test.file);
+  const program = testProgram('persistence/test-programs/save-until-killed.ts')(test.file);
   let output = '';
   program.stdout?.on('data', (text) => {
     output += text;

@@ -86,10 +86,10 @@ export const completeMetadata: AssetMetadata = {
   gettyKeywords: ['harbour'],
 };
 
-/** One of `test-programs`, to be started in a process of its own that can be killed. */
-export function testProgram(name: string): (...programArguments: string[]) => ChildProcess {
+/** A program of the tests, by its place in `src/main`, to be started in a process of its own that can be killed. */
+export function testProgram(path: string): (...programArguments: string[]) => ChildProcess {
   const { outputFiles } = buildSync({
-    entryPoints: [resolve('src/main/persistence/test-programs', name)],
+    entryPoints: [resolve('src/main', path)],
     write: false,
     bundle: true,
     platform: 'node',

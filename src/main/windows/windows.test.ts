@@ -10,13 +10,20 @@ import { createWindows } from './workspace-windows.ts';
 function openWorkspace() {
   const desktop = createMemoryDesktop();
   const messages = createPageMessages(desktop.windows);
-  const { createWindow, handlers } = createWindows({ ...desktop, messages, appRoot: '/app' });
+  /** The windows that were open when the uploads were told to end. */
+  const openAtInterruption: MemoryWindow[] = [];
+  const { createWindow, handlers } = createWindows({
+    ...desktop,
+    messages,
+    appRoot: '/app',
+    interruptUploads: () => openAtInterruption.push(...(desktop.windows.all() as MemoryWindow[])),
+  });
   createWindow();
   const [workspace] = desktop.control.windows as [MemoryWindow];
   const from = (window: MemoryWindow) => ({ window, isMainFrame: true, url: window.url() });
   const openInspector = (path: string) =>
     handlers.openDetachedInspector(from(workspace), path, '/photos', [path], [{ path }, 7] as never);
-  return { desktop, messages, handlers, workspace, from, openInspector };
+  return { desktop, messages, handlers, workspace, from, openInspector, openAtInterruption };
 }
 const told = (window: MemoryWindow | undefined) => window?.sent.map(({ name, args }) => [name, ...args]);
 const selection = (sourcePath: string) => ({ sourcePath, directory: '/photos', selectedPaths: [sourcePath] });
@@ -68,7 +75,7 @@ test('selections go to the other window, keys to the workspace, and it learns of
 });
 
 test('the inspector and hidden portal windows do not outlive the workspace, and pages stay on their own page', async () => {
-  const { desktop, workspace, openInspector } = openWorkspace();
+  const { desktop, workspace, openInspector, openAtInterruption } = openWorkspace();
   await openInspector('/photos/a.jpg');
   const [, inspector] = desktop.control.windows;
   const portal = { width: 1, height: 1, title: '', isFerlaneWorker: true };
@@ -80,6 +87,7 @@ test('the inspector and hidden portal windows do not outlive the workspace, and 
   expect(desktop.control.permissionRule?.('camera', '')).toBe(false);
   workspace.close();
   expect([inspector, hidden, shown].map((window) => window?.isDestroyed())).toEqual([true, true, false]);
+  expect(openAtInterruption).toEqual([hidden, shown]);
 });
 
 const display = (primary: boolean, width: number, height: number, x = 0): Display => {

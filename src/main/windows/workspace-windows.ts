@@ -10,6 +10,8 @@ import { guardWindow, restrictPermissions } from './window-guard.ts';
 interface Dependencies extends Pick<Desktop, 'windows' | 'screen' | 'opener' | 'session'> {
   messages: PageMessages;
   appRoot: string;
+  /** Uploads under way end, and wait for their next turn. */
+  interruptUploads(): void;
 }
 
 /** The workspace window, the detached inspector (the same page), and what the two tell each other. */
@@ -56,9 +58,16 @@ export function createWindows(dependencies: Dependencies): {
       if (main === window) main = null;
       // Without a gallery it could show no other photo, and would keep the program from ending.
       inspector?.close();
-      // A hidden portal window would keep the program running unseen.
-      if (process.platform !== 'darwin') for (const worker of windows.all().filter(isHiddenWorker)) worker.destroy();
+      if (process.platform !== 'darwin') closeHiddenWorkers();
     });
+  };
+
+  /** A hidden portal window would keep the program running unseen. */
+  const closeHiddenWorkers = () => {
+    const workers = windows.all().filter(isHiddenWorker);
+    // First: an upload would take the closing for the user's, who would have to start it again.
+    if (workers.length > 0) dependencies.interruptUploads();
+    for (const worker of workers) worker.destroy();
   };
 
   const openInspector = (selection: InspectorSelection, bounds: Rectangle) => {

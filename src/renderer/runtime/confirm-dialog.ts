@@ -6,9 +6,13 @@ interface Question {
   cancelLabel: string;
 }
 
-/** Asks inside the page. Yes only when the confirm button is pressed; no other key handler runs meanwhile. */
+/** Asks inside the page, in texts of the page's language. Yes only when the confirm button is pressed; no other key handler runs meanwhile. */
 export function showConfirmDialog({ message, confirmLabel, cancelLabel }: Question): Promise<boolean> {
-  const dialog = element('dialog', { className: 'app-confirm', 'aria-label': message }, element('p', {}, message));
+  const dialog = element(
+    'dialog',
+    { className: 'app-confirm', translate: 'no', 'aria-label': message },
+    element('p', {}, message),
+  );
   const answerButton = (className: string, label: string, answer: string) =>
     element('button', { type: 'button', className, onclick: () => dialog.close(answer) }, label);
   const cancel = answerButton('app-confirm-cancel', cancelLabel, '');

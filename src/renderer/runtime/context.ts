@@ -5,6 +5,7 @@ import type { AgencyPanel } from '../features/agencies/panel/agency-panel.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { MetadataController } from '../features/metadata/types.ts';
+import type { UndoableChanges } from '../features/records/undoable-changes.ts';
 import type { AppPages } from '../features/settings/app-pages.ts';
 import type { WorkspaceState } from '../state/workspace-state.ts';
 
@@ -69,6 +70,7 @@ export interface WorkspaceBindings
       | 'persistAssetMetadata'
       | 'persistAssetState'
       | 'changeStatuses'
+      | 'applyMetadataUpdate'
       | 'saveMetadataForAsset'
       | 'changeAssets'
       | 'loadAssetDetails'
@@ -84,6 +86,7 @@ export interface WorkspaceBindings
       'getDeliveryState' | 'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues'
     >,
     Pick<AgencyPanel, 'assetCanUploadToAgency' | 'getSelectedUploadTargets'>,
+    UndoableChanges,
     Toasts {
   $: Query;
   grid: HTMLElement;

@@ -7,7 +7,7 @@ import { createTrackedApi } from './tracked-api.ts';
 /** One window's runtime. Its subscriptions end when the page unloads. */
 export function createRendererContext(bridge: WorkspaceApi, host: Window = window): WorkspaceContext {
   const state = createRendererState();
-  const tracked = createTrackedApi(bridge, (path) => state.scan.changedPaths.add(path));
+  const tracked = createTrackedApi(bridge);
   const dispose = () => {
     host.removeEventListener('beforeunload', dispose);
     tracked.dispose();

@@ -1,17 +1,40 @@
+/** Days and moments as people write them in the page's language. */
+
 /** A day in the short form of the user's language; empty without a date. */
 export const formatShortDate = dayFormat();
 export const formatMediumDate = dayFormat({ dateStyle: 'medium' });
 /** The form of the list view, with the month's name. */
 export const formatListDate = dayFormat({ year: 'numeric', month: 'short', day: 'numeric' });
 
-/** Making a format takes longer than using it a thousand times, and that longer than knowing the last day's text. */
+/** Of a language that the user's system has in a form of its own, that form: British English, Swiss German. */
+function locale(): string {
+  const language = document.documentElement.lang || 'en';
+  return navigator.languages.find((name) => name.split('-')[0] === language) ?? language;
+}
+
+/** Making a format takes longer than using it a thousand times. */
+function formatOf(options?: Intl.DateTimeFormatOptions): () => Intl.DateTimeFormat {
+  let known = { locale: '', format: new Intl.DateTimeFormat() };
+  return () => {
+    const current = locale();
+    if (current !== known.locale) known = { locale: current, format: new Intl.DateTimeFormat(current, options) };
+    return known.format;
+  };
+}
+
+/** And that takes longer than knowing the last day's text. */
 function dayFormat(options?: Intl.DateTimeFormatOptions): (value: unknown) => string {
-  const formatter = new Intl.DateTimeFormat(undefined, options);
-  let last = { day: Number.NaN, text: '' };
+  const formatNow = formatOf(options);
+  let last: { day: number; format: Intl.DateTimeFormat | null; text: string } = {
+    day: Number.NaN,
+    format: null,
+    text: '',
+  };
   return (value) => {
     const day = dayOf(String(value || ''));
     if (Number.isNaN(day)) return '';
-    if (day !== last.day) last = { day, text: formatter.format(day) };
+    const format = formatNow();
+    if (day !== last.day || format !== last.format) last = { day, format, text: format.format(day) };
     return last.text;
   };
 }
@@ -21,4 +44,12 @@ function dayOf(text: string): number {
   const instant = new Date(text).setHours(0, 0, 0, 0);
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)(?!.*Z$)/i.exec(text) ?? [];
   return year && !Number.isNaN(instant) ? new Date(Number(year), Number(month) - 1, Number(day)).getTime() : instant;
+}
+
+const dateAndTime = formatOf({ dateStyle: 'medium', timeStyle: 'short' });
+
+/** A moment with its day and minute; empty without one. */
+export function formatDateAndTime(value: string | null | undefined): string {
+  const time = Date.parse(value ?? '');
+  return Number.isNaN(time) ? '' : dateAndTime().format(time);
 }

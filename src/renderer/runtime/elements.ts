@@ -1,3 +1,5 @@
+import { sourceOf } from './shown-texts.ts';
+
 type Child = Node | string | false | null | undefined;
 
 type Attributes = {
@@ -37,14 +39,14 @@ export function ownWords(text: string, className = ''): HTMLSpanElement {
 }
 
 /**
- * Writing a text that stands there already would still cost the page a layout. The text node stays: were it
- * removed, Ctrl+Z in a field would take back a single letter of what is being typed.
+ * Writing a text that stands there already, maybe in another language, would still cost the page a layout. The text
+ * node stays: were it removed, Ctrl+Z in a field would take back a single letter of what is being typed.
  */
 export function setText(place: Element, text: string): void {
-  if (place.textContent === text) return;
   const { firstChild, lastChild } = place;
-  if (firstChild instanceof Text && firstChild === lastChild) firstChild.data = text;
-  else place.textContent = text;
+  if (!(firstChild instanceof Text) || firstChild !== lastChild) {
+    if (place.textContent !== text) place.textContent = text;
+  } else if (firstChild.data !== text && sourceOf(firstChild) !== text) firstChild.data = text;
 }
 
 /** The pictures that `index.html` defines once. */
@@ -59,6 +61,7 @@ type IconName =
   | 'settings'
   | 'agencies'
   | 'upload'
+  | 'pause'
   | 'quit'
   | 'paste';
 

@@ -16,7 +16,7 @@ export function removeAfter(parent: Element, count: number): void {
 }
 
 /** Newer browsers move a node without interrupting what plays or has the focus in it. */
-function moveBefore(parent: Element, node: Element, next: Node | null): void {
+export function moveBefore(parent: Element, node: Element, next: Node | null): void {
   const { moveBefore: move } = parent as Element & { moveBefore?: (node: Node, next: Node | null) => void };
   if (move && node.isConnected && parent.isConnected) move.call(parent, node, next);
   else parent.insertBefore(node, next);

@@ -1,13 +1,9 @@
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
-import { createMetadataSync } from './metadata-sync.ts';
 
 type Operation = (...args: unknown[]) => unknown;
 
-/** The bridge with its subscriptions counted and its metadata saves put in order; each save is noted as it begins. */
-export function createTrackedApi(
-  bridge: WorkspaceApi,
-  noteSave: (path: string) => void = () => {},
-): { api: WorkspaceApi; dispose(): void } {
+/** The bridge with its subscriptions counted: they end with the page. */
+export function createTrackedApi(bridge: WorkspaceApi): { api: WorkspaceApi; dispose(): void } {
   const cleanups = new Set<() => void>();
   let disposed = false;
 
@@ -20,14 +16,12 @@ export function createTrackedApi(
     return cleanup;
   }
 
-  const ordered = orderedOperations(bridge, noteSave);
   const operations = new Map<PropertyKey, Operation>();
 
   function operation(name: PropertyKey, call: Operation): Operation {
-    const run = ordered[String(name)] ?? call;
     const isSubscription = String(name).startsWith('on');
     return (...args) => {
-      const result = run(...args);
+      const result = call(...args);
       return isSubscription && typeof result === 'function' ? track(result as () => void) : result;
     };
   }
@@ -51,25 +45,6 @@ export function createTrackedApi(
       runAll([...cleanups]);
     },
   };
-}
-
-/** The calls that do not go straight to the bridge. */
-function orderedOperations(bridge: WorkspaceApi, noteSave: (path: string) => void): Record<string, Operation> {
-  const sync = createMetadataSync(bridge);
-  const saveMetadata = (...args: Parameters<WorkspaceApi['saveAssetMetadata']>) => {
-    if (args[0]?.path) noteSave(args[0].path);
-    return sync.save(args[0], () => bridge.saveAssetMetadata(...args));
-  };
-  const saveState = (...args: Parameters<WorkspaceApi['saveAssetState']>) => {
-    if (args[0]?.path) noteSave(args[0].path);
-    const save = () => bridge.saveAssetState(...args);
-    return args[1]?.preserveMetadataKeys?.length ? sync.save(args[0], save) : save();
-  };
-  return {
-    saveAssetMetadata: saveMetadata,
-    saveAssetState: saveState,
-    onMetadataUpdated: sync.subscribe,
-  } as Record<string, Operation>;
 }
 
 function runAll(cleanups: (() => void)[]): void {

@@ -9,6 +9,7 @@ import { offerInsightsImport } from '../features/insights/insights-import.ts';
 import { createInspectorSync } from '../features/inspector/second-window/inspector-sync.ts';
 import { createMetadataController } from '../features/metadata/metadata-controller.ts';
 import { createScanEvents } from '../features/records/scan-events.ts';
+import { createUndoableChanges } from '../features/records/undoable-changes.ts';
 import { createAssetInput } from '../features/selection/asset-input.ts';
 import { createSelectionController } from '../features/selection/selection-controller.ts';
 import { createLayoutPreferences } from '../features/settings/layout-preferences.ts';
@@ -46,6 +47,7 @@ export function initialize(context: WorkspaceContext): void {
   add(createGalleryController(context, live));
   add(createSelectionController(context, live));
   add(createMetadataController(context, live));
+  add(createUndoableChanges(context));
   add(createFoldersController(context, live));
   defineActions(context, live);
 

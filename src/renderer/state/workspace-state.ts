@@ -69,12 +69,6 @@ export interface WorkspaceState {
     scanHasVisibleAssets: boolean;
     scanComplete: boolean;
     startupScanRequest: string | null;
-    /**
-     * Paths saved here or announced by a metadata update since the scan request began: what the page
-     * holds of them is newer than what the scan read. Emptied when a scan request starts;
-     * `mergeScanResult` puts them into the list that a finished scan answered.
-     */
-    changedPaths: Set<string>;
   };
   paging: {
     visibleLimit: number;

@@ -126,6 +126,8 @@ export interface DeliveryState {
 
 /** What the library holds for one path; callers spread it over an `AssetRecord`. */
 export interface StoredAssetDetails {
+  /** The library counts its readings: of two copies, the one with the higher number is the newer. */
+  revision: number;
   metadata: AssetMetadata;
   technical: TechnicalMetadata;
   delivery?: DeliveryState;
@@ -153,6 +155,8 @@ export interface AssetRecord {
   technical?: TechnicalMetadata;
   technicalMetadataVersion?: number;
   delivery?: DeliveryState;
+  /** Of the library's reading that this copy comes from; absent for what was not read there. */
+  revision?: number;
   /** False while the technical details are still missing. */
   detailsLoaded?: boolean;
   /** New content was found at a path the library knows. */
@@ -172,8 +176,10 @@ export interface MetadataUpdate {
   path: string;
   metadata?: AssetMetadata;
   delivery?: DeliveryState;
-  /** Present when a metadata save caused it; later saves have higher numbers. */
+  /** Of the library's reading that it comes from. */
   revision?: number;
+  /** The save that caused it, as its page called it. */
+  saveId?: string;
 }
 
 export interface ColorGroup {

@@ -4,6 +4,8 @@ export interface ChangedFields {
    * stay as the library has them, since another window may have changed those. Without it all fields count.
    */
   before?: Readonly<Record<string, unknown>>;
+  /** The page's own name for this save; the update that follows from it carries the name. */
+  saveId?: string;
   /** The page takes a change back: a text that no longer holds what it held before stays. */
   isUndo?: boolean;
 }
@@ -30,6 +32,7 @@ export interface MetadataSaveResult {
   /** Where an earlier write's leftover was preserved. */
   recoveredTempPath?: string;
   error?: string;
+  /** Of a reading of the library after all that was done. */
   revision?: number;
   /** A later save of the same file was queued before this one finished. */
   superseded?: boolean;

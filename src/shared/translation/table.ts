@@ -1,5 +1,5 @@
 /** A translated text: Spanish, Dutch, German. */
-type Translations = readonly [es: string, nl: string, de: string];
+export type Translations = readonly [es: string, nl: string, de: string];
 
 /** English texts, exactly as shown, with their translations. */
 export type TranslationTable = Readonly<Record<string, Translations>>;

@@ -8,16 +8,19 @@ addEventListener('beforeunload', (event) => {
 
 const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Sends a file in pieces, within three to six seconds. Answers "uploaded", "signed-out", or why it was refused. */
+/**
+ * Sends a file in pieces, within three to six seconds or as many as the server wants. Answers "uploaded", "signed-out",
+ * or why it was refused.
+ */
 async function sendFile(file, { batch = '', onBegun = () => {}, onProgress = () => {} } = {}) {
   const pieces = 8;
-  const pieceMs = (3000 + Math.random() * 3000) / pieces;
   const pieceSize = Math.ceil(file.size / pieces);
   underWay++;
   try {
     const begun = await post('/upload', JSON.stringify({ name: file.name, size: file.size, batch }));
     if (begun.status === 401) return 'signed-out';
-    const { id, refusal } = await begun.json();
+    const { id, seconds, refusal } = await begun.json();
+    const pieceMs = ((seconds || 3 + Math.random() * 3) * 1000) / pieces;
     if (refusal) return refusal;
     onBegun(id);
     for (let piece = 0; piece < pieces; piece++) {

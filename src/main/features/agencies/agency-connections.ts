@@ -1,29 +1,15 @@
 import type { ConnectionCheck, ServerAddress } from '../../../shared/records/agency.ts';
 import { agencyHosts } from '../../configuration.ts';
-import type { UploadLog } from '../../diagnostics/upload-diagnostics.ts';
 import { TransferError, type UploadCredentials } from '../../integrations/transports/types.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
-import type { GetDatabase } from '../../persistence/operations.ts';
-import type { SecureStorage } from '../../security/secure-storage.ts';
-import type { PortalSessions } from '../portals/types.ts';
 import { defaultPort } from './agency-endpoint.ts';
 import { createConnectionResults } from './connection-results.ts';
 import { createCustomAgencies } from './custom-agencies.ts';
 import { createGettyLogin } from './getty-login.ts';
 import { adobeStock, pond5, shutterstock } from './server-agencies.ts';
 import { createServerLogin } from './server-login.ts';
-import type { Connect } from './sign-in-once.ts';
-import type { AgencyConnections } from './types.ts';
+import type { AgencyConnections, AgencyConnectionsDependencies } from './types.ts';
 import { adobeTexts, amazingAerialsTexts, createWebSession } from './web-sessions.ts';
-
-export interface AgencyConnectionsDependencies extends SecureStorage {
-  userData: string;
-  getDatabase: GetDatabase;
-  uploadLog: UploadLog;
-  /** Opens a connection to a file server. */
-  connect: Connect;
-  portals: PortalSessions;
-}
 
 /** The ways to all agencies: logins for their servers and web sites, encrypted and never saved untested. */
 export function createAgencyConnections(

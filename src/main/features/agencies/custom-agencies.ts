@@ -9,12 +9,12 @@ import type {
 import { itemsOf } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorCode, errorText, isRecord } from '../../../shared/values.ts';
-import type { AgencyConnectionsDependencies } from './agency-connections.ts';
 import type { ConnectionResults } from './connection-results.ts';
 import { agencyNameOf, customAgencyInput, isProtocol, isSame, presetNames, protocolOf } from './custom-agency-login.ts';
 import { createLoginFile } from './login-file.ts';
 import { signInOnce } from './sign-in-once.ts';
 import { createTestedLogin } from './tested-login.ts';
+import type { AgencyConnectionsDependencies } from './types.ts';
 
 /** A saved login. SFTP: with the server's key as the test has seen it, the only one accepted from then on. */
 export interface CustomAgencyConnection extends CustomAgencyLogin {

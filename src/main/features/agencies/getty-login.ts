@@ -1,11 +1,12 @@
 import { join } from 'node:path';
-import type { CredentialStatus, WebLogin, WebLoginTest } from '../../../shared/records/agency.ts';
+import type { WebLogin, WebLoginTest } from '../../../shared/records/agency.ts';
 import { ui } from '../../../shared/ui.ts';
-import { errorCode, errorText } from '../../../shared/values.ts';
-import type { AgencyConnectionsDependencies } from './agency-connections.ts';
+import { errorCode } from '../../../shared/values.ts';
 import type { ConnectionResults } from './connection-results.ts';
+import { credentialStatus } from './credential-status.ts';
 import { createLoginFile } from './login-file.ts';
 import { createTestedLogin } from './tested-login.ts';
+import type { AgencyConnectionsDependencies } from './types.ts';
 
 const DETAILS = { agency: 'Getty Images / iStock', connectionType: 'Browser' } as const;
 const { agency, connectionType } = DETAILS;
@@ -33,24 +34,7 @@ export function createGettyLogin(dependencies: AgencyConnectionsDependencies, re
       }
     },
 
-    async status(): Promise<CredentialStatus> {
-      if (!(await isSecureStorageAvailable())) {
-        const diagnostics = await dependencies.secureStorageRuntimeDetails();
-        return { configured: false, secureStorageAvailable: false, platform: process.platform, diagnostics };
-      }
-      try {
-        const { username = '', password } = await file.read();
-        return { configured: Boolean(username && password), secureStorageAvailable: true, username };
-      } catch (error) {
-        if (errorCode(error) === 'ENOENT') return { configured: false, secureStorageAvailable: true };
-        console.warn('Unable to read saved Getty Images browser credentials:', errorText(error));
-        return {
-          configured: false,
-          secureStorageAvailable: true,
-          error: ui('Saved credentials could not be read.'),
-        };
-      }
-    },
+    status: () => credentialStatus({ title: 'Getty Images browser', read: file.read }, dependencies),
 
     async test(input: WebLogin): Promise<WebLoginTest> {
       let login = trimmed(input);

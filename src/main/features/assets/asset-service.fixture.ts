@@ -44,6 +44,9 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
         const none = { title: '', description: '', keywords: [], location: '' };
         return new Map<string, EmbeddedMetadata>(paths.map((path) => [path, { ...none, ...tags.get(path) }]));
       }),
+      readEmbeddedRecord: vi.fn(async (path: string): Promise<EmbeddedMetadata> => {
+        return { title: '', description: '', keywords: [], location: '', ...tags.get(path) };
+      }),
       discardInterruptedWrite: vi.fn(async () => {}),
       writeEmbeddedImageMetadata: vi.fn(async ({ size, modified }: AssetRecord) => ({ size, modified })),
     },

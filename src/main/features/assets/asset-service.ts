@@ -19,6 +19,7 @@ import { findVectorRasterCompanions } from './files/vector-companions.ts';
 import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
 import { createInspection } from './inspect-asset.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
+import { createWordSettling } from './saves/settle-words.ts';
 import { createStatusChanges } from './saves/status-changes.ts';
 import { createTagWriter } from './saves/tag-writer.ts';
 import { createWordReader } from './saves/word-reader.ts';
@@ -39,7 +40,7 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   clipboard: Desktop['clipboard'];
   embedded: Pick<
     EmbeddedMetadataService,
-    'readEmbeddedRecords' | 'writeEmbeddedImageMetadata' | 'discardInterruptedWrite'
+    'readEmbeddedRecords' | 'readEmbeddedRecord' | 'writeEmbeddedImageMetadata' | 'discardInterruptedWrite'
   >;
   readers: Omit<MediaReaders, 'readEmbeddedRecords'>;
   preserveMovedPreviews: RenameDependencies['preserveMovedPreviews'];
@@ -58,6 +59,8 @@ interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
   };
   /** The full record of one file; null without a path. Fails when the file cannot be read. */
   inspectAsset(path: unknown): Promise<AssetRecord | null>;
+  /** Brings the words inside a file and those of the library together; see `createWordSettling`. */
+  settleWords(path: string): Promise<void>;
   /** Puts renames and moves right that a killed program left unfinished. Call it once the library is open. */
   settleInterruptedMoves(): Promise<void>;
   /** Writes into the files what a killed program, or a full disk, has left in the library alone. */
@@ -169,6 +172,13 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     fileAt: turns.fileAt,
     runOn: turns.runOn,
     inspectAsset,
+    settleWords: createWordSettling({
+      getDatabase,
+      turns,
+      inspectAsset,
+      readWordsInside: embedded.readEmbeddedRecord,
+      writeWords: saves.writeWords,
+    }),
     tellStatuses: statuses.tellStatuses,
     settleInterruptedMoves: journal.settle,
     finishInterruptedWrites: saves.finishInterruptedWrites,

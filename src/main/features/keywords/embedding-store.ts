@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { constants, copyFileSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Database from 'better-sqlite3';
 
@@ -176,7 +176,7 @@ function copySeed(seed: string, file: string, dimensions: number, isUsable: Usab
     database.close();
   }
   deleteEmbeddingStore(file);
-  copyFileSync(seed, `${file}.new`);
+  copyFileSync(seed, `${file}.new`, constants.COPYFILE_FICLONE);
   renameSync(`${file}.new`, file);
 }
 

@@ -3,7 +3,7 @@ import type { EmbeddingCacheStatus } from '../../../shared/records/keyword.ts';
 import { answerQuestions, endThread } from '../../platform/worker-script.ts';
 import { createKeywordEmbeddingCache, type KeywordEmbeddingCache } from './embedding-cache.ts';
 import type { EmbeddingFiles, EmbeddingQuestion } from './embeddings-thread.ts';
-import { openKeywordAnalytics } from './keyword-analytics.ts';
+import { readKeywords } from './keyword-analytics.ts';
 
 const { analyticsFile, ...files } = workerData as EmbeddingFiles;
 let cache: KeywordEmbeddingCache | null = null;
@@ -18,7 +18,7 @@ answerQuestions<EmbeddingQuestion, unknown>(async (question) => {
   }
   cache ??= createKeywordEmbeddingCache({
     ...files,
-    keywords: openKeywordAnalytics(analyticsFile).getKeywords(),
+    keywords: readKeywords(analyticsFile),
     maxLength: 128,
   });
   if (method === 'suggest') return cache.suggest(question[1], question[2], question[3]);

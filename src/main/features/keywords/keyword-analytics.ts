@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3';
 import type { KeywordAnalyticsRow } from '../../../shared/records/keyword.ts';
 import { normalizeKeyword } from '../../../shared/rules/normalized-keyword.ts';
-import { itemsOf } from '../../../shared/rules/text.ts';
+import { itemsOf, textOf } from '../../../shared/rules/text.ts';
 import { boundedCount } from '../../platform/bounded-count.ts';
 import { firstNotLess } from './sorted-search.ts';
 
@@ -10,8 +10,6 @@ export interface KeywordAnalytics {
   lookup(terms: unknown): Record<string, KeywordAnalyticsRow>;
   /** The best-placed keywords that go on from the prefix. */
   complete(prefix: unknown, limit?: unknown): string[];
-  /** Normalized, in the order of their character codes. */
-  getKeywords(): string[];
 }
 
 const COLUMNS = ['keyword', 'frequency_band', 'average_placement', 'trending_score'];
@@ -21,8 +19,7 @@ const { compare } = new Intl.Collator();
 
 /** Keeps all keywords in memory. The file is closed again: Windows would not replace an open one. */
 export function openKeywordAnalytics(file: string): KeywordAnalytics {
-  const rows = readRows(file);
-  const byKey = new Map(rows.map((row) => [normalizeKeyword(row.keyword), row]));
+  const byKey = readFrom(file, readRows);
   const keys = [...byKey.keys()].sort();
   return {
     lookup: (terms) => {
@@ -47,31 +44,41 @@ export function openKeywordAnalytics(file: string): KeywordAnalytics {
         .slice(0, boundedCount(limit, 8, 20))
         .map(({ keyword }) => keyword);
     },
-    getKeywords: () => [...keys],
   };
 }
 
-function readRows(file: string): KeywordAnalyticsRow[] {
+/** All keywords as they are stored. */
+export function readKeywords(file: string): string[] {
+  return readFrom(file, (database) => database.prepare('SELECT keyword FROM keywords').pluck().all() as string[]);
+}
+
+function readFrom<T>(file: string, read: (database: Database.Database) => T): T {
   const database = new Database(file, { readonly: true, fileMustExist: true });
   try {
     const present = database.pragma('table_info(keywords)') as { name: string }[];
     const missing = COLUMNS.find((column) => !present.some(({ name }) => name === column));
     if (missing) throw new Error(`Keyword analytics database is missing the ${missing} column.`);
-    const stored = database
-      .prepare(`SELECT ${COLUMNS.join(', ')} FROM keywords`)
-      .raw()
-      .all() as unknown[][];
-    const percentile = percentiles(stored.map(([, , placement]) => Number(placement)));
-    return stored.map(([keyword, frequencyBand, placement, trend]) => ({
-      keyword: String(keyword ?? ''),
-      frequencyBand: String(frequencyBand ?? ''),
-      averagePlacement: Number(placement),
-      positionPercentile: percentile(Number(placement)),
-      trendingScore: Number(trend),
-    }));
+    return read(database);
   } finally {
     database.close();
   }
+}
+
+function readRows(database: Database.Database): Map<string, KeywordAnalyticsRow> {
+  const placements = database.prepare('SELECT average_placement FROM keywords').pluck().all();
+  const percentile = percentiles(placements.map(Number));
+  const rows = new Map<string, KeywordAnalyticsRow>();
+  const stored = database.prepare(`SELECT ${COLUMNS.join(', ')} FROM keywords`).raw();
+  for (const [keyword, frequencyBand, placement, trend] of stored.iterate() as Iterable<unknown[]>) {
+    rows.set(normalizeKeyword(keyword), {
+      keyword: textOf(keyword),
+      frequencyBand: textOf(frequencyBand),
+      averagePlacement: Number(placement),
+      positionPercentile: percentile(Number(placement)),
+      trendingScore: Number(trend),
+    });
+  }
+  return rows;
 }
 
 /** Where a placement stands among all, from 0 to 1; equal ones share the middle of their places. */

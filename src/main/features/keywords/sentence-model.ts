@@ -52,18 +52,16 @@ function shortened(ids: number[], maxLength = ids.length): number[] {
 }
 
 function meanDirection(states: Float32Array, width: number): Float32Array {
-  const sum = new Float64Array(width);
+  const sum = new Float32Array(width);
   for (let start = 0; start < states.length; start += width) {
-    for (let place = 0; place < width; place++) sum[place] = (sum[place] ?? 0) + (states[start + place] ?? 0);
+    for (let place = 0; place < width; place++) (sum[place] as number) += states[start + place] as number;
   }
   const length = Math.sqrt(dotProduct(sum, sum)) || 1;
-  return Float32Array.from(sum, (value) => value / length);
+  return sum.map((value) => value / length);
 }
 
-type Vector = Float32Array | Float64Array;
-
 /** Over the shorter of the two. */
-export function dotProduct(a: Vector, b: Vector): number {
+export function dotProduct(a: Float32Array, b: Float32Array): number {
   const length = Math.min(a.length, b.length);
   let sum = 0;
   for (let place = 0; place < length; place++) sum += (a[place] as number) * (b[place] as number);

@@ -46,7 +46,8 @@ async function readTagBatch(
   }
 }
 
-async function readSingleFile(
+/** One file, by the ExifTool process that is always there; null when it cannot be read. */
+export async function readSingleFile(
   path: string,
   exiftool: ReaderDependencies['exiftool'],
 ): Promise<EmbeddedMetadata | null> {

@@ -1,7 +1,7 @@
 import { exiftool, exiftoolReader } from '../../integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts';
 import type { EmbeddedMetadata } from './embedded-fields.ts';
-import { createEmbeddedReader } from './embedded-reader.ts';
+import { createEmbeddedReader, readSingleFile } from './embedded-reader.ts';
 import { createEmbeddedWriter, type EmbeddedWriter } from './embedded-writer.ts';
 import { discardInterruptedWrite } from './interrupted-writes.ts';
 import { createRecoveryQuestion, type RecoveryDialogDependencies } from './recovery-question.ts';
@@ -13,6 +13,8 @@ export interface EmbeddedMetadataService extends EmbeddedWriter {
    * answer and has left a warning.
    */
   readEmbeddedRecords(paths: string[]): Promise<Map<string, EmbeddedMetadata>>;
+  /** The same for one file at once; null when it cannot be read. */
+  readEmbeddedRecord(path: string): Promise<EmbeddedMetadata | null>;
   discardInterruptedWrite: typeof discardInterruptedWrite;
 }
 
@@ -27,6 +29,7 @@ export function createEmbeddedMetadata(dependencies: EmbeddedMetadataDependencie
   const writeWithRecovery = createExiftoolRecovery({ confirmRecovery: createRecoveryQuestion(dependencies) });
   return {
     readEmbeddedRecords: createEmbeddedReader({ exiftool: exiftoolReader, readBatch: readTagsOfMany }),
+    readEmbeddedRecord: (path) => readSingleFile(path, exiftoolReader),
     discardInterruptedWrite,
     ...createEmbeddedWriter({ exiftool, writeWithRecovery, preserveMetadataPreviews }),
   };

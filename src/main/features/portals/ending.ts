@@ -4,6 +4,8 @@ import type { PortalError } from './types.ts';
 export interface Ending {
   end(cause: PortalError): void;
   cause(): PortalError | null;
+  /** Fails with the cause, if there is one. */
+  check(): void;
   /** Does one step of the batch. Fails with the cause as soon as there is one, and then starts nothing. */
   step<T>(work: () => Promise<T>): Promise<T>;
   pause(ms: number): Promise<void>;
@@ -17,10 +19,13 @@ export function createEnding(): Ending {
   });
   ended.catch(() => {});
 
+  const check = () => {
+    if (cause) throw cause;
+  };
   const step: Ending['step'] = async (work) => {
-    if (cause) throw cause;
+    check();
     const value = await Promise.race([work(), ended]);
-    if (cause) throw cause;
+    check();
     return value;
   };
   return {
@@ -30,6 +35,7 @@ export function createEnding(): Ending {
       reject(next);
     },
     cause: () => cause,
+    check,
     step,
     pause: async (ms) => {
       let timer: NodeJS.Timeout | undefined;

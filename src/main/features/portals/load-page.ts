@@ -1,4 +1,6 @@
 import type { PortalPage } from '../../../desktop/types.ts';
+import { errorText } from '../../../shared/values.ts';
+import type { PortalFailureCode } from './types.ts';
 
 /** A site that never finishes loading must not hold the queue up for ever. */
 const LIMIT_MS = 2 * 60_000;
@@ -7,6 +9,10 @@ export async function loadPage(page: PortalPage, url: string): Promise<void> {
   const work = page.navigate(url).then(() => true);
   if (!(await within(LIMIT_MS, work))) throw new Error('net::ERR_TIMED_OUT');
 }
+
+/** What a page that cannot be loaded means for its files: without a connection, there is nothing for the user to do. */
+export const loadFailureCode = (error: unknown): PortalFailureCode =>
+  /net::ERR_(?!CERT|BLOCKED|ABORTED)/.test(errorText(error)) ? 'agency-connection' : 'browser-user-action';
 
 /** Ends everything that the page has under way, and shows it anew. */
 export async function leavePage(page: PortalPage): Promise<void> {

@@ -11,7 +11,7 @@ interface Options {
   /** The windows that the site may open for the sign-in. */
   mayOpen(url: string): boolean;
   limitMs: number;
-  texts: { alreadyOpen: string; canceled: string; tooLate: string; notLoaded: string };
+  texts: { alreadyOpen: string; canceled: string; tooLate: string; notLoaded(reason: string): string };
 }
 
 interface ManualSignIn {
@@ -38,7 +38,7 @@ export function createManualSignIn(options: Options): ManualSignIn {
     isOpening = true;
     try {
       const page = await profile.createPage({ ...size, isFerlaneWorker: false }).catch((error) => {
-        throw new Error(texts.notLoaded + errorText(error));
+        throw new Error(texts.notLoaded(errorText(error)));
       });
       open = page;
       await untilSignedIn(page);
@@ -71,7 +71,7 @@ export function createManualSignIn(options: Options): ManualSignIn {
       };
       window.setNavigationRules({ mayNavigate: () => true, mayOpen, onOpenRequest: () => {} });
       window.show();
-      loadPage(page, url).catch((error) => end(texts.notLoaded + errorText(error)));
+      loadPage(page, url).catch((error) => end(texts.notLoaded(errorText(error))));
     });
 
   return { signIn, cancel: () => open?.window.destroy() };

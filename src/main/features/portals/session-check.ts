@@ -10,7 +10,7 @@ interface Options {
   url: string;
   /** Looks at the loaded page. */
   judge(page: PortalPage): Promise<BrowserSessionCheck>;
-  notLoaded: string;
+  notLoaded(reason: string): string;
 }
 
 /** Looks in a hidden window whether the portal knows the user. Who asks while one check runs gets its answer. */
@@ -25,7 +25,7 @@ export function createSessionCheck(options: Options): () => Promise<BrowserSessi
       await loadPage(page, url);
       return await judge(page);
     } catch (error) {
-      return { configured: false, error: notLoaded + errorText(error) };
+      return { configured: false, error: notLoaded(errorText(error)) };
     } finally {
       page?.window.destroy();
     }

@@ -77,6 +77,8 @@ export interface PortalUploaders {
 
 export type PortalFailureCode =
   | 'paused'
+  /** The portal could not be reached. */
+  | 'agency-connection'
   /** The session has ended, or the login was refused. */
   | 'credentials'
   /** The portal reported a problem, or never confirmed the file. */

@@ -5,6 +5,7 @@ import type { AssetMetadata, TechnicalMetadata } from '../../../shared/records/a
 import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import * as depositphotos from '../../../shared/rules/requirements/depositphotos.ts';
 import { textOf } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { hashFile } from '../../platform/hash-file.ts';
 import { createZipArchive } from '../../platform/zip.ts';
@@ -21,7 +22,7 @@ interface Dependencies {
   readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
 }
 
-interface AgencyCopies {
+export interface AgencyCopies {
   /** Title and description exchanged, as Shutterstock reads them; null for files without tags. */
   createShutterstockMetadataUploadCopy(path: string, metadata: AssetMetadata): Promise<UploadCopy | null>;
   /** A ZIP of the vector and its picture. */
@@ -53,7 +54,7 @@ export function createAgencyCopies({ writeEmbeddedImageMetadata, readTechnicalMe
         await write(picture, metadata);
         const zip = await packed(directory, path, [vector, picture]);
         if (zip.size > MAX_DEPOSITPHOTOS_ZIP) {
-          throw new UploadCopyError('Depositphotos vector ZIP exceeds 50 MB.', 'eligibility');
+          throw new UploadCopyError(ui('Depositphotos vector ZIP exceeds 50 MB.'), 'eligibility');
         }
         return zip;
       });
@@ -62,7 +63,7 @@ export function createAgencyCopies({ writeEmbeddedImageMetadata, readTechnicalMe
     createPond5EpsUploadPackage: async (path, metadata) => {
       const { jpegPath } = await findEpsCompanions(path);
       if (!jpegPath) {
-        const message = 'Pond5 EPS vectors require a matching JPEG preview in the same folder.';
+        const message = ui('Pond5 EPS vectors require a matching JPEG preview in the same folder.');
         throw new UploadCopyError(message, 'eligibility');
       }
       await requireLargePreview(jpegPath);
@@ -80,7 +81,7 @@ async function depositphotosPreview(path: string): Promise<string> {
   const jpegPath = companions && 'jpegPath' in companions ? companions.jpegPath : null;
   const preview = jpegPath ?? companions?.previewPath;
   if (preview) return preview;
-  throw new UploadCopyError('Depositphotos vectors require a matching JPEG or PNG preview.', 'eligibility');
+  throw new UploadCopyError(ui('Depositphotos vectors require a matching JPEG or PNG preview.'), 'eligibility');
 }
 
 async function requireEligiblePreview(
@@ -98,7 +99,7 @@ async function requireEligiblePreview(
 async function requireLargePreview(path: string): Promise<void> {
   const { width, height } = await imageDimensions(path).catch(() => ({ width: undefined, height: undefined }));
   if ((width && width < MIN_POND5_PREVIEW) || (height && height < MIN_POND5_PREVIEW)) {
-    throw new UploadCopyError('The matching Pond5 JPEG preview must be at least 2000 × 2000 px.', 'eligibility');
+    throw new UploadCopyError(ui('The matching Pond5 JPEG preview must be at least 2000 × 2000 px.'), 'eligibility');
   }
 }
 

@@ -1,5 +1,6 @@
 import { stat, statfs } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { ui } from '../../../shared/ui.ts';
 import { UploadCopyError } from './upload-copy.ts';
 
 const MIB = 1_048_576n;
@@ -19,7 +20,7 @@ export async function chooseBuildVolume(cacheFolder: string, source: string): Pr
   const chosen = free[preferred] < required && free[other] >= required ? other : preferred;
   if (free[chosen] >= required) return chosen;
   throw new UploadCopyError(
-    `Not enough disk space to prepare this video upload. About ${required / MIB} MB is required and ${free[chosen] / MIB} MB is available. Free disk space, then retry this upload.`,
+    ui`Not enough disk space to prepare this video upload. About ${String(required / MIB)} MB is required and ${String(free[chosen] / MIB)} MB is available. Free disk space, then retry this upload.`,
     'insufficient-disk-space',
   );
 }

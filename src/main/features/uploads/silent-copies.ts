@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorCode, errorText } from '../../../shared/values.ts';
 import { filmInput } from '../../integrations/media-tools/ffmpeg.ts';
 import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
@@ -21,7 +22,7 @@ interface Dependencies {
   locateFfmpeg(): string;
 }
 
-interface SilentCopies {
+export interface SilentCopies {
   /** A copy of the video without sound, its picture untouched; null for other files. */
   createSilentVideoUploadCopy(path: string, sourceFingerprint: string): Promise<UploadCopy | null>;
   /** Deletes the cached copies that no open upload needs. Never fails. */
@@ -136,9 +137,9 @@ async function copyWithoutSound(
   const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...filmInput(source)];
   await runProgram(ffmpeg, [...input, ...streams, path], { maxOutputBytes: 4 * 1024 * 1024, signal });
   const size = await filledSize(path);
-  if (size === 0) throw new Error('FFmpeg created an empty video copy.');
+  if (size === 0) throw new Error(ui('FFmpeg created an empty video copy.'));
   if ((await hashFile(source, signal)) !== sourceFingerprint) {
-    throw new Error('Source video changed while preparing the upload copy.');
+    throw new Error(ui('Source video changed while preparing the upload copy.'));
   }
   return { directory, path, size, fingerprint: await hashFile(path, signal) };
 }
@@ -162,8 +163,8 @@ async function keep(copy: UploadCopy, target: string, source: string, sourceFing
 function buildFailure(error: unknown): UploadCopyError {
   const text = error instanceof ProgramError ? error.stderr.trim() || error.message : errorText(error);
   if (['ENOSPC', 'EDQUOT'].includes(errorCode(error)) || /no space left|disk quota/i.test(text)) {
-    const message = 'Not enough disk space to prepare this video upload. Free disk space, then retry this upload.';
+    const message = ui('Not enough disk space to prepare this video upload. Free disk space, then retry this upload.');
     return new UploadCopyError(message, 'insufficient-disk-space');
   }
-  return new UploadCopyError(`Could not remove audio from the upload copy: ${text}`, 'video-audio-processing');
+  return new UploadCopyError(ui`Could not remove audio from the upload copy: ${text}`, 'video-audio-processing');
 }

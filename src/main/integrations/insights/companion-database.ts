@@ -9,31 +9,13 @@ import { textOf, trimmedText } from '../../../shared/rules/text.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { Connection } from '../../persistence/database/connection.ts';
 import { mergeInsightsMatches, normalizeFilename } from './match-rows.ts';
-import { mapSubmissionStatus, ONLINE_COLUMNS, publishedRow, UPLOAD_COLUMNS } from './published-row.ts';
+import { FILE_COLUMNS, mapSubmissionStatus, ONLINE_COLUMNS, publishedRow, UPLOAD_COLUMNS } from './published-row.ts';
 
 type Columns = Record<string, unknown>;
 
 const TEST_BUSY_MS = 3_000;
 const READ_BUSY_MS = 5_000;
 
-const REQUIRED = [
-  'agency_id',
-  'original_filename',
-  'asset_type',
-  'title',
-  'keywords',
-  'width_px',
-  'height_px',
-  'duration_seconds',
-  'fps',
-  'file_size_bytes',
-  'is_editorial',
-  'has_model_release',
-  'has_property_release',
-  'is_gen_tech',
-  'price_amount',
-  'price_currency',
-];
 const OPTIONAL = [
   'description',
   'category1',
@@ -85,13 +67,13 @@ export function readInsightsMatches(candidates: readonly string[], assets: Insig
 function matchesFrom(db: Connection, databasePath: string, assets: InsightsLocalAsset[]): InsightsMatchResult {
   try {
     const columns = columnsOf(db, 'assets');
-    const missing = REQUIRED.filter((name) => !columns.has(name));
+    const missing = FILE_COLUMNS.filter((name) => !columns.has(name));
     if (missing.length > 0) {
       const names = missing.join(', ');
       return { ok: false, error: `The Ferlane Insights assets table is missing required columns: ${names}.` };
     }
     const names = [...new Set(assets.map(({ name }) => normalizeFilename(name)).filter(Boolean))];
-    const known = [...REQUIRED, ...OPTIONAL.filter((name) => columns.has(name))];
+    const known = [...FILE_COLUMNS, ...OPTIONAL.filter((name) => columns.has(name))];
     const published = rowsNamed(db, 'assets', 'original_filename', known, names).map(publishedRow);
     const matches = mergeInsightsMatches(assets, published, readSubmissionRows(db, names));
     return { ok: true, databasePath, matches };

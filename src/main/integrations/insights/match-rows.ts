@@ -2,32 +2,10 @@ import { basename } from 'node:path';
 import type { InsightsLocalAsset, InsightsMatch, InsightsRow } from '../../../shared/records/insights.ts';
 import { insightsAgencyId } from '../../../shared/rules/insights-agencies.ts';
 import { textOf, trimmedText } from '../../../shared/rules/text.ts';
+import { FILE_COLUMNS } from './published-row.ts';
 
 /** What makes two rows one record. Their dates may differ. */
-const IDENTITY = [
-  'source_id',
-  'insightsStatus',
-  'agency_id',
-  'original_filename',
-  'asset_type',
-  'title',
-  'keywords',
-  'description',
-  'category1',
-  'category2',
-  'location',
-  'width_px',
-  'height_px',
-  'duration_seconds',
-  'fps',
-  'file_size_bytes',
-  'is_editorial',
-  'has_model_release',
-  'has_property_release',
-  'is_gen_tech',
-  'price_amount',
-  'price_currency',
-];
+const IDENTITY = [...FILE_COLUMNS, 'source_id', 'insightsStatus', 'description', 'category1', 'category2', 'location'];
 /** A submission without these keeps what was published. */
 const KEPT_WHEN_EMPTY = ['title', 'description', 'keywords', 'insightsOnlineAt', 'insightsUploadAt'] as const;
 

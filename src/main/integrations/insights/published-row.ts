@@ -43,6 +43,25 @@ const STATUSES: Readonly<Record<string, InsightsStatus>> = {
   gone: 'Gone',
 };
 
+/** What every companion database says of a published file. */
+export const FILE_COLUMNS = [
+  'agency_id',
+  'original_filename',
+  'asset_type',
+  'title',
+  'keywords',
+  'width_px',
+  'height_px',
+  'duration_seconds',
+  'fps',
+  'file_size_bytes',
+  'is_editorial',
+  'has_model_release',
+  'has_property_release',
+  'is_gen_tech',
+  'price_amount',
+  'price_currency',
+];
 export const ONLINE_COLUMNS = ['online_at', 'online_date', 'published_at', 'published_date', 'date_online'];
 export const UPLOAD_COLUMNS = [
   'uploaded_at',

@@ -125,7 +125,7 @@ async function sendWhole(
   connection: ServerConnection,
   route: Route,
   options: TransferOptions,
-  { log, onSending }: Steps,
+  { log, onSending, finish }: Steps,
   { name, bytes }: Partial,
 ): Promise<void> {
   const { job, onProgress } = options;
@@ -148,6 +148,8 @@ async function sendWhole(
       if (route.isDirect && connection.isOpen) await connection.remove(name).catch(() => {});
       throw error;
     }
+    // The agency has the file: stopped from now on, its next attempt would find the name taken.
+    if (route.isDirect) await finish(async () => {});
     log('transfer.stream-complete', { attempt });
     const stored = route.login.onlyListsSizes ? taken : ((await connection.sizeOf(name)) ?? 0);
     log('remote.partial-verified', { attempt, bytes: stored, expectedBytes: size });

@@ -26,14 +26,18 @@ export function createAssetReader(
   store: AssetStore,
   eligibility: MediaEligibility,
 ): AssetReader {
+  let readings = 0;
+
   const details = (asset: AssetRow): StoredAssetDetails => {
+    readings += 1;
+    const revision = readings;
     const row = statements.getMetadata.get(asset.id);
     const metadata = metadataOf(row, statements.getKeywords.all(asset.id));
     const technical = technicalOf(asset);
     const issue = filenameIssue(asset.original_filename);
     const agencies = issue ? heldBack(asset.id) : statements.getAgencies.all(asset.id);
     const metadataReady = Boolean(row?.metadata_ready);
-    if (!metadataReady && agencies.length === 0) return { metadata, technical };
+    if (!metadataReady && agencies.length === 0) return { revision, metadata, technical };
 
     const media = storedMedia(asset, row, technical);
     const judged: JudgedAsset = {
@@ -43,7 +47,7 @@ export function createAssetReader(
       filenameIssue: issue,
       mediaIssue: (agency) => eligibility(media, agency),
     };
-    return { metadata, technical, delivery: deliveryOf(agencies, judged, agencyNames) };
+    return { revision, metadata, technical, delivery: deliveryOf(agencies, judged, agencyNames) };
   };
 
   /** The agency records of an asset whose name breaks the rule, none of them ready for an upload any more. */

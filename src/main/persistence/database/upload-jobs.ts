@@ -26,10 +26,19 @@ export const MEDIA_INCLUDED =
   "COALESCE(CASE asset.media_kind WHEN 'video' THEN include_videos ELSE include_photos END, 1)";
 export const IS_INCLUDED = `${AGENCY_ENABLED} AND ${MEDIA_INCLUDED}`;
 
-/** Running jobs first; what was queued for now comes before what was planned. */
+/** Jobs that are not listed; the kind of their files is looked up only where it matters. */
+export const IS_EXCLUDED = `
+  job.agency_id IN (SELECT agency_id FROM agency_inclusion WHERE NOT (enabled AND include_photos AND include_videos))
+  AND NOT EXISTS (
+    SELECT 1 FROM agency_inclusion inclusion JOIN assets asset ON asset.id = job.asset_id
+    WHERE inclusion.agency_id = job.agency_id AND ${IS_INCLUDED})`;
+
+/** What was queued for now comes before what was planned. */
+export const STAGE_ORDER = 'scheduled_at, job.created_at, job.id';
+
+/** Running jobs first. */
 export const QUEUE_ORDER = `
-  CASE job.stage WHEN 'uploading' THEN 0 WHEN 'waiting' THEN 1 WHEN 'planned' THEN 2 ELSE 3 END,
-  scheduled_at, job.created_at, job.id`;
+  CASE job.stage WHEN 'uploading' THEN 0 WHEN 'waiting' THEN 1 WHEN 'planned' THEN 2 ELSE 3 END, ${STAGE_ORDER}`;
 
 /** As the index on these statuses has it. */
 export const IS_MARKED_AS_QUEUED = `delivery_status COLLATE NOCASE IN ('in queue', 'queued', 'uploading')`;

@@ -1,11 +1,13 @@
+import { ui } from '../../../shared/ui.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { IS_MARKED_AS_QUEUED, JOB_TABLES, prepareTransition, type Transition } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
 import type { AgencyRuleOperations, UploadLifecycleOperations } from '../operations.ts';
 
 const LONGEST_TEXT = 1000;
-const OUTAGE_NOTE = 'Waiting for internet connection; retrying for up to one hour.';
-const PAUSE_NOTE = 'Paused by user; safe resume will be attempted.';
+const OUTAGE_NOTE = ui('Waiting for internet connection; retrying for up to one hour.');
+const OUTAGE_ERROR = ui('Internet connection unavailable; retrying for up to one hour.');
+const PAUSE_NOTE = ui('Paused by user; safe resume will be attempted.');
 
 const ONE = 'id = @id';
 const HELD_FOR_NETWORK = `stage = 'waiting' AND failure_code = 'network'`;
@@ -50,7 +52,7 @@ const TRANSITIONS = {
   },
   holdForNetwork: {
     which: `stage = 'waiting'`,
-    job: `failure_code = 'network', error = 'Internet connection unavailable; retrying for up to one hour.',
+    job: `failure_code = 'network', error = '${OUTAGE_ERROR}',
       network_outage_since = @since`,
     asset: `upload_note = '${OUTAGE_NOTE}'`,
   },
@@ -71,8 +73,8 @@ const TRANSITIONS = {
     which: `stage = 'uploading'`,
     ...deferred(
       'interrupted',
-      'Transfer interrupted when Ferlane closed; safe resume will be attempted.',
-      'Transfer interrupted; safe resume will be attempted.',
+      ui('Transfer interrupted when Ferlane closed; safe resume will be attempted.'),
+      ui('Transfer interrupted; safe resume will be attempted.'),
     ),
   },
 } satisfies Record<string, Transition>;
@@ -104,17 +106,17 @@ export function createUploadLifecycle(
       const place = readPlace.get(id);
       if (!place) return false;
       const status = enforceFilenameRuleStatus(place.sourcePath, place.agency) ? 'Metadata' : 'To upload';
-      return to.fail({ id, code, status, now: now(), error: shortened(error, 'Upload failed') }) > 0;
+      return to.fail({ id, code, status, now: now(), error: shortened(error, ui('Upload failed')) }) > 0;
     },
 
     deferUploadForNetwork: (id, since, error) =>
-      to.deferForNetwork({ id, since, error: shortened(error, 'Internet connection unavailable; retrying.') }) > 0,
+      to.deferForNetwork({ id, since, error: shortened(error, ui('Internet connection unavailable; retrying.')) }) > 0,
 
     markAllWaitingForNetwork: (since) => to.holdForNetwork({ since }),
     clearNetworkWaits: () => to.release(),
 
     failNetworkWaitingJobs: (error) =>
-      to.failHeld({ now: now(), error: shortened(error, 'Internet connection was unavailable for one hour.') }),
+      to.failHeld({ now: now(), error: shortened(error, ui('Internet connection was unavailable for one hour.')) }),
 
     deferUploadForPause: (id) => to.pause({ id }) > 0,
     deferUploadingJobsForPause: () => to.pauseAll(),

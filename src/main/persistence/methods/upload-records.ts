@@ -1,12 +1,15 @@
 import type { UploadJob, UploadJobFilter, UploadQueueItem } from '../../../shared/records/upload.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import {
+  AGENCY_ENABLED,
+  IS_EXCLUDED,
   IS_INCLUDED,
   IS_MARKED_AS_QUEUED,
   JOB_COLUMNS,
   JOB_TABLES,
   OPEN_STAGES,
   QUEUE_ORDER,
+  STAGE_ORDER,
 } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
 import type { QueuedUpload, UploadRecordOperations } from '../operations.ts';
@@ -37,19 +40,25 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
 
     getUploadJobs(filter = {}) {
       const { where, values } = conditions(filter);
-      const order = filter.newestFirst ? 'finished_at DESC, job.id DESC' : QUEUE_ORDER;
-      const sql = `SELECT ${JOB_COLUMNS} ${JOB_TABLES} WHERE ${where} ORDER BY ${order} LIMIT ? OFFSET ?`;
+      const sql = `
+        SELECT ${JOB_COLUMNS} ${JOB_TABLES} WHERE ${where} AND NOT (${IS_EXCLUDED})
+        ORDER BY ${orderOf(filter)} LIMIT ? OFFSET ?`;
       return db.prepare<unknown[], UploadJob>(sql).all(...values, filter.limit ?? -1, filter.offset ?? 0);
     },
 
     countUploadJobs(filter = {}) {
       const { where, values } = conditions(filter);
-      return (
-        db
-          .prepare<unknown[], number>(`SELECT count(*) ${JOB_TABLES} WHERE ${where}`)
-          .pluck()
-          .get(...values) ?? 0
-      );
+      const count = (condition: string) => {
+        const sql = `SELECT count(*) FROM upload_jobs job WHERE ${condition}`;
+        return (
+          db
+            .prepare<unknown[], number>(sql)
+            .pluck()
+            .get(...values) ?? 0
+        );
+      };
+      // Two counts in the indexes are many times faster than asking of each job whether it is listed.
+      return count(where) - count(`${where} AND ${IS_EXCLUDED}`);
     },
 
     getQueuedUploads: createQueuedUploads(db),
@@ -61,33 +70,76 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
 /** The queue looks every second: the jobs are read again only when something was written since. */
 function createQueuedUploads(db: LibraryContext['db']): UploadRecordOperations['getQueuedUploads'] {
   const countChanges = db.prepare<[], number>('SELECT total_changes()').pluck();
-  const read = db.prepare<[], QueuedUpload>(`
-    SELECT job.id, job.stage, failure_code AS failureCode, retry_count AS retryCount, finished_at AS finishedAt,
-      source_path AS sourcePath, media_kind AS mediaKind, file_size_bytes AS fileSizeBytes, agency.name AS agency
-    ${JOB_TABLES} WHERE job.stage IN ('uploading', 'waiting', 'failed') AND ${IS_INCLUDED} ORDER BY ${QUEUE_ORDER}`);
+  const readAgencies = db.prepare<[], AgencyChoice>(`
+    SELECT id, name, ${AGENCY_ENABLED} AS enabled, COALESCE(include_photos, 1) AS photo, COALESCE(include_videos, 1) AS video
+    FROM agencies LEFT JOIN agency_inclusion inclusion ON agency_id = id`);
+  // Thousands of rows: read bare, and in the order of their index, they take a fifth of the time.
+  const readStage = db
+    .prepare<[stage: string], QueuedRow>(`
+      SELECT job.id, failure_code, retry_count, finished_at, agency_id, source_path, media_kind, file_size_bytes
+      FROM upload_jobs job CROSS JOIN assets asset ON asset.id = asset_id
+      WHERE stage = ? ORDER BY ${STAGE_ORDER}`)
+    .raw();
+
+  const read = (): QueuedUpload[] => {
+    const agencies = new Map(readAgencies.all().map((agency) => [agency.id, agency]));
+    return (['uploading', 'waiting', 'failed'] as const).flatMap((stage) =>
+      readStage.all(stage).flatMap((row) => {
+        const [id, failureCode, retryCount, finishedAt, agencyId, sourcePath, mediaKind, fileSizeBytes] = row;
+        const agency = agencies.get(agencyId);
+        if (!agency?.enabled || !agency[mediaKind]) return [];
+        const file = { sourcePath, mediaKind, fileSizeBytes, agency: agency.name };
+        return [{ id, stage, failureCode, retryCount, finishedAt, ...file }];
+      }),
+    );
+  };
+
   let known: { changes: number | undefined; jobs: readonly QueuedUpload[] } = { changes: -1, jobs: [] };
   return () => {
     const changes = countChanges.get();
-    if (known.changes !== changes) known = { changes, jobs: read.all() };
+    if (known.changes !== changes) known = { changes, jobs: read() };
     return known.jobs;
   };
 }
 
+interface AgencyChoice extends Record<QueuedUpload['mediaKind'], number> {
+  id: string;
+  name: string;
+  enabled: number;
+}
+
+type QueuedRow = [
+  id: number,
+  failureCode: QueuedUpload['failureCode'],
+  retryCount: number,
+  finishedAt: string | null,
+  agencyId: string,
+  sourcePath: string,
+  mediaKind: QueuedUpload['mediaKind'],
+  fileSizeBytes: number | null,
+];
+
 /** What comes from a page decides nothing but which values the statement compares with. */
 function conditions({ stages, sourcePath, finishedWithin, finishedOutside }: UploadJobFilter) {
-  const parts = [IS_INCLUDED];
+  const parts = ['TRUE'];
   const values: unknown[] = [];
   const add = (condition: string, ...compared: unknown[]) => {
     parts.push(condition);
     values.push(...compared.map(String));
   };
   if (stages) add(`job.stage IN (${stages.map(() => '?').join()})`, ...stages);
-  if (sourcePath !== undefined) add('source_path = ?', sourcePath);
+  if (sourcePath !== undefined) add('job.asset_id IN (SELECT id FROM assets WHERE source_path = ?)', sourcePath);
   if (finishedWithin) add('finished_at >= ? AND finished_at < ?', finishedWithin.from, finishedWithin.before);
   if (finishedOutside) {
     add('(finished_at IS NULL OR finished_at < ? OR finished_at >= ?)', finishedOutside.from, finishedOutside.before);
   }
   return { where: parts.join(' AND '), values };
+}
+
+/** One stage lies in order in its index. */
+function orderOf({ newestFirst, stages }: UploadJobFilter): string {
+  if (newestFirst) return 'finished_at DESC, job.id DESC';
+  return stages?.length === 1 ? STAGE_ORDER : QUEUE_ORDER;
 }
 
 const IS_SHOWN = `delivery_status COLLATE NOCASE IN

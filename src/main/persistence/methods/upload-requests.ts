@@ -1,4 +1,5 @@
 import type { MovedUpload, UploadItem } from '../../../shared/records/upload.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { IS_MARKED_AS_QUEUED, IS_SUPERSEDED, OPEN_STAGES, prepareTransition } from '../database/upload-jobs.ts';
@@ -73,10 +74,10 @@ export function createUploadRequests(
     retryUploadJob(id) {
       const job = readJob.get(id);
       if (job?.stage !== 'failed' || isSuperseded(id)) {
-        throw new Error('This failed upload is no longer available to retry.');
+        throw new Error(ui('This failed upload is no longer available to retry.'));
       }
       const issue = enforceFilenameRuleStatus(job.sourcePath, job.agency);
-      if (issue) throw new Error(`Cannot retry: filename does not meet ${job.agency} requirements. ${issue}`);
+      if (issue) throw new Error(ui`Cannot retry: filename does not meet ${job.agency} requirements. ${issue}`);
       inOneCommit(db, () => {
         if (allowRepeat.run({ id }).changes > 0) useUpPermission.run({ id });
         retry({ id });
@@ -88,12 +89,12 @@ export function createUploadRequests(
     promoteDueUploadJobs: (now = new Date().toISOString()) => (countDue.get(now) ? promote({ now }) : 0),
 
     movePlannedUploadJobsToWaiting(jobIds) {
-      const ids = jobIds === null ? null : wholeNumbers(jobIds, 'Select one or more planned uploads.');
+      const ids = jobIds === null ? null : wholeNumbers(jobIds, ui('Select one or more planned uploads.'));
       return inOneCommit(db, () => {
         const planned = readPlanned.all();
         const chosen = ids === null ? planned : planned.filter(({ id }) => ids.has(id));
         if (ids !== null && chosen.length < ids.size) {
-          throw new Error('One or more planned uploads are no longer available. Refresh the queue and try again.');
+          throw new Error(ui('One or more planned uploads are no longer available. Refresh the queue and try again.'));
         }
         return chosen.map(({ id, sourcePath, agency }): MovedUpload => {
           startNow({ id });
@@ -103,12 +104,12 @@ export function createUploadRequests(
     },
 
     reschedulePlannedUploadJobs(jobIds, time) {
-      const ids = wholeNumbers(jobIds, 'Select a planned upload batch.');
+      const ids = wholeNumbers(jobIds, ui('Select a planned upload batch.'));
       const scheduledAt = futureTime(time);
       inOneCommit(db, () => {
         for (const id of ids) {
           if (planAnew.run(scheduledAt, id).changes > 0) continue;
-          throw new Error('One or more uploads are no longer planned. Refresh the queue and try again.');
+          throw new Error(ui('One or more uploads are no longer planned. Refresh the queue and try again.'));
         }
       });
       return ids.size;
@@ -121,7 +122,7 @@ export function createUploadRequests(
   function removeJob(id: number): UploadItem {
     const job = readJob.get(id);
     if (!job || !['planned', 'waiting', 'failed'].includes(job.stage)) {
-      throw new Error('This upload is no longer waiting, planned, or failed.');
+      throw new Error(ui('This upload is no longer waiting, planned, or failed.'));
     }
     const { sourcePath, agency, stage } = job;
     const row = deleteJob.get(id);
@@ -132,12 +133,12 @@ export function createUploadRequests(
   /** An asset can be marked as queued without having a job. */
   function removeMark({ sourcePath = '', agency = '' }: Partial<UploadItem> = {}): UploadItem {
     const asset = store.behind(sourcePath);
-    if (!asset || !agencyNames.includes(agency)) throw new Error('The queued upload could not be found.');
+    if (!asset || !agencyNames.includes(agency)) throw new Error(ui('The queued upload could not be found.'));
     if (findOpenJob.get(asset.id, agencyId(agency))) {
-      throw new Error('This upload is already managed as a scheduled job.');
+      throw new Error(ui('This upload is already managed as a scheduled job.'));
     }
     if (takeBack.run(asset.id, agencyId(agency)).changes === 0) {
-      throw new Error('This upload is no longer in the queue.');
+      throw new Error(ui('This upload is no longer in the queue.'));
     }
     return { sourcePath: asset.source_path, agency };
   }

@@ -9,6 +9,7 @@ import {
   selectionMessage,
 } from '../../../shared/rules/exclusive-agencies.ts';
 import { issues as gettyKeywordIssues } from '../../../shared/rules/getty-keywords.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { metadataOf } from '../database/row-mappers.ts';
@@ -55,7 +56,7 @@ export function createUploadScheduling(
       const scheduledAt = time === null ? null : futureTime(time);
       checkBatch(batchId);
       const asset = store.behind(sourcePath);
-      if (!asset) throw new Error('The selected asset is not in the library database.');
+      if (!asset) throw new Error(ui('The selected asset is not in the library database.'));
       const names = [...new Set(requested)];
       const metadata = metadataOf(statements.getMetadata.get(asset.id), statements.getKeywords.all(asset.id));
       for (const name of names) checkRules(name, asset, metadata);
@@ -87,13 +88,13 @@ export function createUploadScheduling(
 
   /** What the file and its words are like. */
   function checkRules(agency: string, asset: AssetRow, metadata: AssetMetadata): void {
-    if (!agencyNames.includes(agency)) throw new Error(`Unknown agency: ${agency}`);
+    if (!agencyNames.includes(agency)) throw new Error(ui`Unknown agency: ${agency}`);
     if (agency === GETTY) checkGetty(metadata);
     const { extension, media_kind, source_path } = asset;
     refuseFor(mediaEligibilityIssue(extension, media_kind, agency, source_path));
     if (agency === 'VideoHive') refuseFor(agencyOwnIssue(agency, { metadata, isVideo: media_kind === 'video' }));
     const filenameIssue = enforceFilenameRuleStatus(source_path, agency);
-    if (filenameIssue) throw new Error(`Filename does not meet ${agency} requirements: ${filenameIssue}`);
+    if (filenameIssue) throw new Error(ui`Filename does not meet ${agency} requirements: ${filenameIssue}`);
   }
 
   /** What has become of the asset, at this agency and the others. */
@@ -105,38 +106,40 @@ export function createUploadScheduling(
   ): void {
     const inclusion = readInclusion.get(agencyId(agency));
     const takesKind = asset.media_kind === 'video' ? inclusion?.include_videos : inclusion?.include_photos;
-    if (inclusion && !(inclusion.enabled && takesKind)) throw new Error(`${agency} is excluded for this asset type.`);
+    if (inclusion && !(inclusion.enabled && takesKind)) throw new Error(ui`${agency} is excluded for this asset type.`);
     const status = statuses[agency];
     const blocker = exclusiveBlocker(agency, statuses, exclusive);
     if (blocker && !QUEUED.includes(status)) throw new Error(blockerMessage(agency, blocker, exclusive));
     const isQueued = QUEUED.includes(status);
-    if (!isQueued && !(status && isWaitingForUpload(status))) throw new Error(`${agency} is not ready to upload.`);
+    if (!isQueued && !(status && isWaitingForUpload(status))) throw new Error(ui`${agency} is not ready to upload.`);
     if (isQueued || hasOpenJob.get(asset.id, agencyId(agency))) {
-      throw new Error(`Already in the upload queue: ${agency}.`);
+      throw new Error(ui`Already in the upload queue: ${agency}.`);
     }
   }
 }
 
 function checkRequest(sourcePath: unknown, agencies: unknown): void {
-  if (typeof sourcePath !== 'string' || !sourcePath) throw new Error('Select an asset to upload.');
-  if (!Array.isArray(agencies) || agencies.length === 0) throw new Error('Select at least one agency.');
+  if (typeof sourcePath !== 'string' || !sourcePath) throw new Error(ui('Select an asset to upload.'));
+  if (!Array.isArray(agencies) || agencies.length === 0) throw new Error(ui('Select at least one agency.'));
 }
 
 function checkBatch(id: unknown): void {
   const isBatchId = typeof id === 'string' && id.length > 0 && id.length <= 100;
-  if (id !== null && !isBatchId) throw new Error('Invalid upload batch.');
+  if (id !== null && !isBatchId) throw new Error(ui('Invalid upload batch.'));
 }
 
 /** In the one form in which times are stored, which can be compared as texts. */
 export function futureTime(time: unknown): string {
   const date = new Date(typeof time === 'string' ? time : Number.NaN);
-  if (!(date.getTime() > Date.now())) throw new Error('Choose a future date and time.');
+  if (!(date.getTime() > Date.now())) throw new Error(ui('Choose a future date and time.'));
   return date.toISOString();
 }
 
 function checkGetty(metadata: AssetMetadata): void {
   if (!countryFromLocation(metadata.location)) {
-    throw new Error('Getty Images / iStock requires a country in the Location field before the asset can be queued.');
+    throw new Error(
+      ui('Getty Images / iStock requires a country in the Location field before the asset can be queued.'),
+    );
   }
   refuseFor(gettyKeywordIssues(metadata).join(' '));
 }

@@ -10,7 +10,7 @@ export function createIndexes(db: Connection): void {
     CREATE INDEX IF NOT EXISTS idx_ai_generation_history_path ON ai_generation_history (asset_path);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_asset_agency ON upload_jobs (asset_id, agency_id);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_fingerprint ON upload_jobs (fingerprint, agency_id);
-    CREATE INDEX IF NOT EXISTS idx_upload_jobs_finished ON upload_jobs (stage, finished_at);
+    CREATE INDEX IF NOT EXISTS idx_upload_jobs_history ON upload_jobs (stage, finished_at, agency_id);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_agency_stage ON upload_jobs (agency_id, stage);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_video_hive_csv ON upload_jobs (id)
       WHERE agency_id = 'videohive' AND stage = 'completed' AND video_hive_csv_exported = 0;

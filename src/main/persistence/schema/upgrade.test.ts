@@ -60,7 +60,7 @@ describe('a library of an older schema', () => {
   });
 
   it('killed at any point of its upgrade is completed by the next start', async () => {
-    const upgrade = testProgram('upgrade-until-killed.ts');
+    const upgrade = testProgram('persistence/test-programs/upgrade-until-killed.ts');
     writeOldLibrary(1).close();
     for (const { version } of migrations.slice(1)) {
       for (const moment of ['before', 'after']) {

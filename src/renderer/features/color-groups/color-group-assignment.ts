@@ -5,7 +5,6 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
 import { changedNotice } from '../../runtime/toasts.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
-import { createAssetLookup } from '../records/asset-lookup.ts';
 
 export const groupIdOf = ({ metadata }: AssetRecord): string => metadata?.colorGroupId ?? '';
 
@@ -14,15 +13,11 @@ export function createColorGroupAssignment(
   { actions, api, bindings, state }: WorkspaceContext,
   onDone: () => void,
 ): (assets: readonly AssetRecord[], id: string) => Promise<void> {
-  const findAsset = createAssetLookup(state);
-
   async function giveOne(asset: AssetRecord, id: string): Promise<void> {
     try {
       const answer = await api.setAssetColorGroup(asset, id);
       if (!answer.ok) throw new Error(answer.error || ui('Could not save color group.'));
-      // A scan may have brought a new record meanwhile.
-      const records = new Set([asset, findAsset(assetKey(asset)) ?? asset]);
-      for (const record of records) record.metadata = { ...record.metadata, colorGroupId: id };
+      bindings.applyMetadataUpdate({ path: asset.path, metadata: { colorGroupId: id } });
     } catch (error) {
       bindings.showMoveToast(errorText(error));
     }

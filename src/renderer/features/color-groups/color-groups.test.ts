@@ -29,6 +29,7 @@ function open(groups: ColorGroup[], answers: Partial<WorkspaceApi> = {}) {
     ...deps,
     grid,
     getVisibleAssets: gallery.getVisibleAssets,
+    applyMetadataUpdate: page.records.applyMetadataUpdate,
     showUndoToast: vi.fn(),
   });
   context.extensions.confirmTranslated = async () => true;

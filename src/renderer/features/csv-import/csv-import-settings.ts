@@ -48,6 +48,7 @@ export function initialize({ api }: WorkspaceContext): void {
 
   async function saveExample(): Promise<void> {
     const failure = ui('Could not save the example.');
+    status.clearError();
     const file = { name: 'ferlane-import-example.csv', content: buildExampleCsv(config) };
     try {
       const answer = await api.exportMetadataCSVs([file]);
@@ -111,7 +112,6 @@ export function initialize({ api }: WorkspaceContext): void {
     panel?.toggleAttribute('inert', false);
   }
 
-  panel.classList.add('wide');
   panel.append(
     element(
       'p',

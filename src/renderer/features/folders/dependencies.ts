@@ -15,7 +15,7 @@ export interface FoldersDependencies
       | 'commitPendingInspectorEditBeforeAssetNavigation'
       | 'restoreDetachedInspectorSelection'
     >,
-    Pick<MetadataController, 'hydrateAssetDeliveryStates'>,
+    Pick<MetadataController, 'hydrateAssetDeliveryStates' | 'take' | 'followMoves'>,
     Toasts {
   $: Query;
   grid: HTMLElement;

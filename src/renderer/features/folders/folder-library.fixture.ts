@@ -5,6 +5,8 @@ import type { FolderNode, FolderScanResult } from '../../../shared/records/folde
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { element } from '../../runtime/elements.ts';
 import { pathKey } from '../../runtime/keys.ts';
+import { createAssetLookup } from '../records/asset-lookup.ts';
+import { createPageRecords } from '../records/page-records.ts';
 import type { FoldersDependencies } from './dependencies.ts';
 import { createFoldersController } from './folders-controller.ts';
 import { createToReviseQueue } from './to-revise-queue.ts';
@@ -73,6 +75,11 @@ export function openLibrary(addedFolders: FolderNode[], answers: Partial<Workspa
     restoreDetachedInspectorSelection: () => false,
     commitPendingInspectorEditBeforeAssetNavigation: () => {},
     hydrateAssetDeliveryStates: () => {},
+    take: createPageRecords(createAssetLookup(context.state)).take,
+    followMoves(moves) {
+      const targets = new Map(moves.map(({ from, to }) => [from, to]));
+      for (const asset of context.state.assets.items) asset.path = targets.get(asset.path) ?? asset.path;
+    },
     checkFolderStatuses: () => {},
     returnToLibrary: () => {},
     showMoveToast: vi.fn(),

@@ -1,7 +1,7 @@
 import type { FolderNode } from '../../../shared/records/folder.ts';
 import { ui } from '../../../shared/ui.ts';
 import { element, icon, ownWords, setText } from '../../runtime/elements.ts';
-import type { Row } from './keyed-rows.ts';
+import type { Row } from '../../runtime/keyed-rows.ts';
 
 /** One folder as the tree shows it now. */
 export interface FolderRow {

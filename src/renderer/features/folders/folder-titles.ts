@@ -1,6 +1,6 @@
 import { ui } from '../../../shared/ui.ts';
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
-import { setText } from '../../runtime/elements.ts';
+import { element, setText } from '../../runtime/elements.ts';
 import type { FolderParts } from './dependencies.ts';
 import { lastSegment, parentLine } from './folder-paths.ts';
 
@@ -9,13 +9,12 @@ export function createFolderTitles(
   { state }: Pick<WorkspaceContext, 'state'>,
   deps: { $: Query },
 ): Pick<FolderParts, 'showDirectoryTitle' | 'announceFolder' | 'showTitle' | 'showNoFolder'> {
-  function write(selector: string, text: string, isOwnWords = false): HTMLElement | null {
+  function write(selector: string, text: string, isOwnWords = false): void {
     const place = deps.$(selector);
-    if (!place) return null;
+    if (!place) return;
     // Before the text: the page's translator follows every change of it.
     place.translate = !isOwnWords;
     setText(place, text);
-    return place;
   }
 
   function showTitle(title: string, subtitle: string): void {
@@ -25,9 +24,9 @@ export function createFolderTitles(
   }
 
   function showCollapsed(text: string, label: string, directory: string): void {
-    const place = write('#collapsed-folder-name', text, directory !== '');
+    const place = deps.$('#collapsed-folder-name');
     if (!place) return;
-    place.title = directory;
+    place.replaceChildren(directory ? element('span', { translate: 'no', title: directory }, text) : text);
     place.setAttribute('aria-label', label);
   }
 

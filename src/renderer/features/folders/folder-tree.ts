@@ -2,9 +2,9 @@ import type { FolderNode } from '../../../shared/records/folder.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
+import { createKeyedRows } from '../../runtime/keyed-rows.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { createFolderRow, type FolderRow } from './folder-row.ts';
-import { createKeyedRows } from './keyed-rows.ts';
 import { connectTreeKeys } from './tree-keys.ts';
 
 /** The sidebar's tree of the folders that the user has added. */

@@ -40,6 +40,6 @@ export function createFoldersController(context: WorkspaceContext, deps: Folders
     ...createFolderRemoval(context, deps, library),
     ...createMoveRefresh(context, deps, library),
     ...createToReviseSaves(context, deps),
-    ...createToReviseView(context, library),
+    ...createToReviseView(context, deps, library),
   } satisfies FolderParts);
 }

@@ -4,7 +4,6 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { currentFolderNotice, showFolderNotice } from '../gallery/folder-notice.ts';
-import { mergeScanResult } from '../records/scan-merge.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { allFolders, findFolder } from './folder-search.ts';
 import { currentChoice, inDisplayOrder, replaceAssets } from './shown-assets.ts';
@@ -99,7 +98,7 @@ export function createFolderOpening(
     ...[directory, result, preferredPaths]: Parameters<FolderParts['showFolder']>
   ): Promise<void> {
     const { folders } = result;
-    const items = mergeScanResult(state, result.assets);
+    const items = result.assets.map(deps.take);
     replaceAssets(state, items, choiceAmong(items, preferredPaths ?? null));
     Object.assign(workspace, { currentDirectory: directory, currentFolders: folders, showingToRevise: false });
     const folder = findFolder(workspace.addedFolders, directory);
@@ -143,7 +142,7 @@ export function createFolderOpening(
     const records = await savedRecords(directory);
     if (request !== scan.activeScanRequest) return;
 
-    const items = inDisplayOrder(mergeScanResult(state, records), state);
+    const items = inDisplayOrder(records.map(deps.take), state);
     replaceAssets(state, items, choiceAmong(items, null));
     Object.assign(workspace, { currentDirectory: directory, currentFolders: [], showingToRevise: false });
     workspace.folderAssetCounts.set(directory, records.length);

@@ -1,14 +1,14 @@
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { mergeScanResult } from '../records/scan-merge.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import { isDirectlyIn } from './folder-paths.ts';
 import { findFolder } from './folder-search.ts';
 import { currentChoice, replaceAssets } from './shown-assets.ts';
 
 /** Brings gallery, tree and "To revise" in line with files that have moved to another folder. Never rejects. */
 export function createMoveRefresh(
   { actions, state }: WorkspaceContext,
-  deps: Pick<FoldersDependencies, 'finishDirectoryRender'>,
+  deps: Pick<FoldersDependencies, 'finishDirectoryRender' | 'take'>,
   library: FolderParts,
 ): Pick<FolderParts, 'refreshAfterAssetMove'> {
   const { assets, workspace } = state;
@@ -19,18 +19,18 @@ export function createMoveRefresh(
     const { currentDirectory } = workspace;
     // Whoever has opened another folder meanwhile stays there.
     const isInView = currentDirectory !== null && library.folderInView() === currentDirectory;
-    if (!isReopened && isInView) await reload(currentDirectory, moved);
+    if (!isReopened && isInView) await reload(currentDirectory);
     library.renderFolderTree();
   }
 
-  async function reload(directory: string, moved: FileMove[]): Promise<void> {
-    dropMoved(new Set(moved.map(({ from }) => from)));
+  async function reload(directory: string): Promise<void> {
+    dropMoved(directory);
     const result = await library.readFolder(directory, library.startQuietScan(), 'Unable to reload the open folder:');
     if (result === 'superseded') return;
     library.endFolderLoading();
     if (!result) return;
     // Whoever has gone on to other assets meanwhile stays there.
-    replaceAssets(state, mergeScanResult(state, result.assets), currentChoice(state));
+    replaceAssets(state, result.assets.map(deps.take), currentChoice(state));
     workspace.currentFolders = result.folders;
     const folder = findFolder(workspace.addedFolders, directory);
     if (folder) folder.children = result.folders;
@@ -40,8 +40,8 @@ export function createMoveRefresh(
   }
 
   /** What has left the folder leaves the gallery at once; the scan confirms it. */
-  function dropMoved(paths: ReadonlySet<string>): void {
-    const left = assets.items.filter(({ path }) => !paths.has(path));
+  function dropMoved(directory: string): void {
+    const left = assets.items.filter(({ path }) => isDirectlyIn(path, directory));
     if (left.length === assets.items.length) return;
     const { active } = currentChoice(state);
     replaceAssets(state, left, { keys: active === undefined ? [] : [active], active });

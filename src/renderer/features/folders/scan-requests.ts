@@ -27,7 +27,6 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
     counter += 1;
     const request = String(counter);
     Object.assign(scan, { activeScanRequest: request, scanHasVisibleAssets: false, scanComplete: false });
-    scan.changedPaths.clear();
     Object.assign(paging, { showMoreWaitingForScan: false, visibleLimit: deps.assetBatchSizeForViewport() });
     deps.thumbnailQueue.length = 0;
     void api.prewarmThumbnails([]).catch(() => {});

@@ -2,7 +2,7 @@ import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
-import type { FolderParts } from './dependencies.ts';
+import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { lastSegment } from './folder-paths.ts';
 import { currentChoice, inDisplayOrder, replaceAssets } from './shown-assets.ts';
 
@@ -14,6 +14,7 @@ type Operations = Pick<
 /** Shows the assets to revise, wherever they lie, as if they were one folder. */
 export function createToReviseView(
   { actions, api, extensions, state }: WorkspaceContext,
+  deps: Pick<FoldersDependencies, 'take' | 'followMoves'>,
   library: FolderParts,
 ): Operations {
   const { assets, scan, selection, workspace } = state;
@@ -34,9 +35,8 @@ export function createToReviseView(
     if (request !== scan.activeScanRequest) return;
     scan.scanComplete = true;
     library.endFolderLoading();
-    const shown = new Map(assets.items.map((asset) => [assetKey(asset), asset]));
     const marked = fetched.filter(({ key }) => workspace.toRevisePaths.has(key));
-    const items = marked.map(({ key, asset }) => withShownFields(asset, shown.get(key)));
+    const items = marked.map(({ asset }) => deps.take(asset));
     replaceAssets(state, inDisplayOrder(items, state), choice);
     library.showTitle(ui('To revise'), countText(items.length));
     actions.renderGrid();
@@ -46,7 +46,7 @@ export function createToReviseView(
 
   async function getToReviseAsset(key: AssetKey): Promise<AssetRecord> {
     const asset = await api.inspectAsset(key).catch(() => null);
-    if (asset) return { ...asset, unavailable: false };
+    if (asset) return asset;
     const stored = await api.getAssetState(key).catch(() => null);
     return { ...recordOfMissingFile(key), ...stored };
   }
@@ -76,6 +76,7 @@ export function createToReviseView(
 
   async function remapToReviseAssetPaths(moves: FileMove[]): Promise<boolean> {
     if (!Array.isArray(moves) || moves.length === 0) return workspace.showingToRevise;
+    deps.followMoves(moves);
     extensions.moveGenerationStates?.(moves);
     const targets = new Map(moves.map(({ from, to }) => [pathKey(from), pathKey(to)]));
     const follow = (key: AssetKey) => targets.get(key) ?? key;
@@ -95,14 +96,6 @@ export function createToReviseView(
     getToReviseAsset,
     remapToReviseAssetPaths,
   };
-}
-
-/** What the page holds of an asset is newer than what was read, except about the file itself when that is back. */
-function withShownFields(fetched: AssetRecord, shown: AssetRecord | undefined): AssetRecord {
-  if (!shown) return fetched;
-  const metadata = { ...fetched.metadata, ...shown.metadata };
-  const newest = shown.unavailable && !fetched.unavailable ? { ...shown, ...fetched } : { ...fetched, ...shown };
-  return { ...newest, metadata, unavailable: fetched.unavailable === true };
 }
 
 function recordOfMissingFile(key: AssetKey): AssetRecord {

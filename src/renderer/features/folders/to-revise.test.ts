@@ -86,7 +86,7 @@ test('files that were counted before a move are counted again after it', async (
 test('a file that is gone is shown as the library remembers it', async () => {
   const { library } = openLibrary([], {
     inspectAsset: async () => Promise.reject(new Error('missing')),
-    getAssetState: async () => ({ metadata: { title: 'Sea' }, technical: {} }),
+    getAssetState: async () => ({ revision: 1, metadata: { title: 'Sea' }, technical: {} }),
   });
   expect(await library.getToReviseAsset(pathKey('C:\\Films\\sea.MOV'))).toMatchObject({
     name: 'sea.MOV',
@@ -107,7 +107,7 @@ test('a marked file whose disk is back is shown with everything that belongs to 
   await library.openToReviseQueue();
   isAway = false;
   await library.openToReviseQueue();
-  expect(state.assets.items).toEqual([{ ...assetAt('/a/1.jpg'), metadata: {}, unavailable: false }]);
+  expect(state.assets.items).toEqual([{ ...assetAt('/a/1.jpg'), metadata: {} }]);
 });
 
 test('a file of the view that the other window renames stays selected', async () => {

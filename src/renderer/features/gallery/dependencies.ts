@@ -2,6 +2,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { Query, Toasts } from '../../runtime/context.ts';
 import type { DeliveryRules } from '../agencies/delivery-rules-types.ts';
 import type { FolderLibrary } from '../folders/types.ts';
+import type { MetadataController } from '../metadata/types.ts';
 import type { SelectionController } from '../selection/types.ts';
 import type { ThumbnailRequest } from './pictures/thumbnail-loader.ts';
 import type { GalleryController } from './types.ts';
@@ -31,7 +32,8 @@ export interface GalleryDependencies
 
 /** What the scan intake calls; `folderTree` and `folderLoading` may be created after it. */
 export interface ScanEventsDependencies
-  extends Pick<FolderLibrary, 'beginFolderLoading' | 'endFolderLoading' | 'showDirectoryTitle'>,
+  extends Pick<MetadataController, 'take'>,
+    Pick<FolderLibrary, 'beginFolderLoading' | 'endFolderLoading' | 'showDirectoryTitle'>,
     Pick<
       SelectionController,
       'applyPendingInspectorSelection' | 'restoreDetachedInspectorSelection' | 'syncInspectorSelectionUI'

@@ -38,8 +38,8 @@ test('Cards stay with their assets when the list is sorted anew, renamed or shor
 
   expect(names()).toEqual(['new.jpg', 'photo_5.jpg', 'photo_4.jpg', 'photo_3.jpg', 'photo_2.jpg']);
   for (const [place, card] of cards().entries()) {
-    expect(state.assets.items[Number(card.dataset.assetIndex)]?.name).toBe(card.title);
-    if (place > 0) expect(card).toBe(before.get(card.title));
+    expect(state.assets.items[Number(card.dataset.assetIndex)]?.name).toBe(card.dataset.assetName);
+    if (place > 0) expect(card).toBe(before.get(card.dataset.assetName));
   }
 });
 
@@ -182,7 +182,7 @@ test('A file name that agencies refuse is marked on its card and in the showcase
   const sign = ({ name }: { name: string }) => (name === 'é.jpg' ? element('b', { className: 'sign' }) : null);
   Object.assign(deps, { filenameWarning: sign });
   gallery.renderGrid();
-  expect(find('.asset-card .sign').closest<HTMLElement>('.asset-card')?.title).toBe('é.jpg');
+  expect(find('.asset-card .sign').closest<HTMLElement>('.asset-card')?.dataset.assetName).toBe('é.jpg');
   gallery.setViewModeBase(2);
   expect(find('#showcase-hero .sign')).not.toBeNull();
   find('.showcase-next').click();
@@ -233,24 +233,4 @@ test('The showcase steps around at both ends and keeps its hero while the asset 
   gallery.renderGrid();
   expect(find('.showcase-main-media')).toBe(media);
   expect(grid.querySelectorAll('.showcase-thumb')).toHaveLength(3);
-});
-
-test('Details that arrive late go to their asset, and never under the hands of someone typing', async () => {
-  const inspectAsset = vi.fn(async (path: string) =>
-    assetNamed(path.split('/').at(-1) ?? '', { metadata: { title: 'T' } }),
-  );
-  const bare = assetNamed('photo_0.jpg', { detailsLoaded: false, technical: {} });
-  const { state, gallery, find, renderInspector, context, cards } = openGallery([bare], { inspectAsset });
-  context.actions.renderGrid();
-  const loading = gallery.ensureInspectorAssetDetails(bare);
-  void gallery.ensureInspectorAssetDetails(bare);
-  state.assets.items = [assetNamed('other.jpg'), ...state.assets.items];
-  state.selection.index = assetIndex(1);
-  context.actions.renderGrid();
-  find('#title-input').focus();
-  await loading;
-  expect(inspectAsset).toHaveBeenCalledTimes(1);
-  expect(state.assets.items[1]).toMatchObject({ detailsLoaded: true, metadata: { title: 'T' } });
-  expect(cards()[1]?.querySelector('.asset-delivery')?.textContent).toBe('T');
-  expect(renderInspector).not.toHaveBeenCalled();
 });

@@ -2,7 +2,6 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { formatListDate } from '../../runtime/display-dates.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
-import { createAssetDetailsLoader } from '../records/listed-details.ts';
 import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
 import { listenToCards } from './cards/card-input.ts';
 import { createCardLayout } from './cards/card-layout.ts';
@@ -51,7 +50,6 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     focusSelectedAsset,
     getParts,
   });
-  const { ensureInspectorAssetDetails } = createAssetDetailsLoader(context, refreshDrawnAsset);
 
   function renderGrid(): void {
     startInput();
@@ -131,7 +129,6 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     finishDirectoryRender,
     refreshRenderedAssetStates,
     refreshDrawnAsset,
-    ensureInspectorAssetDetails,
     focusSelectedAsset,
     showInHero: showcase.showInHero,
     showcaseMedia: showcase.showcaseMedia,

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { mergeScannedAsset } from '../records/scan-merge.ts';
 import { assetDisplayRatio, assetTagText, formatListDuration } from './asset-texts.ts';
 import { groupIntoRows, rowHeight } from './cards/justified-rows.ts';
 import { assetNamed } from './gallery.fixture.ts';
@@ -52,30 +51,4 @@ test.each([
   [{ width: 0, height: 10 }, 1.5],
 ])('Technical details %j give the shape %d', (technical, ratio) => {
   expect(assetDisplayRatio(assetNamed('a.jpg', { technical }))).toBe(ratio);
-});
-
-test('What a scan reads completes an asset, but never takes back what the user did meanwhile', () => {
-  const page = assetNamed('a.jpg', { metadata: { title: 'Typed now' }, delivery: { agencies: { Pond5: 'In queue' } } });
-  const scanned = assetNamed('a.jpg', {
-    metadata: { title: 'From the file', location: 'Lisbon' },
-    technical: { camera: 'N5' },
-    delivery: { agencies: { Pond5: 'To upload' } },
-  });
-  expect(mergeScannedAsset(page, scanned, true)).toMatchObject({
-    metadata: { title: 'Typed now' },
-    delivery: { agencies: { Pond5: 'In queue' } },
-    technical: { width: 600, camera: 'N5' },
-  });
-  expect(mergeScannedAsset(page, scanned).metadata).toEqual({ title: 'From the file', location: 'Lisbon' });
-});
-
-test('A replaced file brings only its own details', () => {
-  const page = assetNamed('a.jpg', { metadata: { title: 'Old' }, technical: { captured: '2020-01-01' } });
-  const merged = mergeScannedAsset(
-    page,
-    assetNamed('a.jpg', { replaced: true, metadata: {}, technical: { width: 9 } }),
-  );
-  expect(merged.metadata).toEqual({});
-  expect(merged.technical).toEqual({ width: 9 });
-  expect(merged.delivery).toEqual({ metadataReady: false, agencies: {}, agencyMetadata: {} });
 });

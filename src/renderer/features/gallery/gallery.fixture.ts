@@ -5,6 +5,8 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { element } from '../../runtime/elements.ts';
 import { assetIndex } from '../../runtime/keys.ts';
+import { createAssetLookup } from '../records/asset-lookup.ts';
+import { createPageRecords } from '../records/page-records.ts';
 import type { GalleryDependencies } from './dependencies.ts';
 import { createGalleryController } from './gallery-controller.ts';
 
@@ -38,6 +40,7 @@ export function openGallery(assets: AssetRecord[], answers: Partial<WorkspaceApi
   });
   const context = createRendererContext(bridge);
   const { state, actions } = context;
+  const records = createPageRecords(createAssetLookup(state));
   state.assets.items = assets;
   state.selection.indexes = new Set([assetIndex(0)]);
   state.paging.visibleLimit = 100;
@@ -73,6 +76,7 @@ export function openGallery(assets: AssetRecord[], answers: Partial<WorkspaceApi
   actions.define('renderInspector', renderInspector);
   actions.define('setCardMediaRatio', gallery.setCardMediaRatioBase);
   return {
+    records,
     context,
     state,
     deps,

@@ -34,7 +34,6 @@ export interface GalleryController {
   refreshRenderedAssetStates(): void;
   /** Brings what is drawn of one asset up to date: shape, tag, colour group and footer. */
   refreshDrawnAsset(asset: AssetRecord): void;
-  ensureInspectorAssetDetails(asset: AssetRecord): Promise<void>;
   focusSelectedAsset(): void;
 
   /** Puts an asset into the showcase's hero, with its tag; an asset that is there already stays untouched. */

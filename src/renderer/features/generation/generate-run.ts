@@ -10,9 +10,10 @@ import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
+import { assetKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
-import { lastSegment } from '../folders/folder-paths.ts';
 import { controlById } from '../metadata/form/form-controls.ts';
+import { applyResult } from './apply-result.ts';
 import { runBoundedBatch } from './bounded-batch.ts';
 import { type GenerateControls, selectedGenerationAssets } from './generate-controls.ts';
 import type { AssetGenerationState, GenerationStates } from './generation-states.ts';
@@ -36,7 +37,7 @@ type TimedItem = BatchTimingReport['items'][number];
 
 /** Generates the metadata of all selected assets; answers what a click does. */
 export function createGenerateClick(context: WorkspaceContext, parts: Parts): () => Promise<void> {
-  const { api, extensions, state } = context;
+  const { actions, api, bindings, extensions, state } = context;
   const { states, controls, getAiSettingsForAsset, refreshHistory } = parts;
   const say = (text: string) => setText(controls.feedback, text);
 
@@ -52,17 +53,29 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
       say(targets.length === 0 ? ui('Select an asset first.') : reason);
       return null;
     }
-    if (!available.some(hasMetadataToOverwrite)) return available;
+    const assets = await withDetails(available);
+    if (!assets.some(hasMetadataToOverwrite)) return stillIdle(assets);
     const question =
-      available.length === 1
+      assets.length === 1
         ? ui('Current metadata for this asset will be overwritten. Do you want to generate metadata anyway?')
         : ui(
             'Current metadata for one or more selected assets will be overwritten. Do you want to generate metadata anyway?',
           );
     const isConfirmed = await extensions.confirmTranslated?.(question);
     if (!isConfirmed) say('');
-    // Another click may have taken some of them meanwhile.
-    return isConfirmed ? available.filter((asset) => !states.isGenerating(asset)) : null;
+    return isConfirmed ? stillIdle(assets) : null;
+  }
+
+  /** Another click may have taken some of them meanwhile. */
+  const stillIdle = (assets: AssetRecord[]) => assets.filter((asset) => !states.isGenerating(asset));
+
+  /** What the user has written, where a photo was taken and how long a video is stands in the details. */
+  async function withDetails(assets: AssetRecord[]): Promise<AssetRecord[]> {
+    if (assets.every(({ detailsLoaded }) => detailsLoaded !== false)) return assets;
+    say(ui('Preparing…'));
+    const loaded = await bindings.loadAssetDetails(assets.map(assetKey));
+    actions.renderInspector();
+    return loaded;
   }
 
   function hasMetadataToOverwrite(asset: AssetRecord): boolean {
@@ -110,7 +123,8 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
         entry.job_id = result.jobId;
         Object.assign(own, { stage: 'saving', message: ui('Saving metadata…') });
         controls.refreshSoon();
-        await applyAndReport(item.asset, result);
+        const problem = ui('Generated metadata could not be saved to the asset.');
+        await applyResult(context, item.asset, result, problem);
         results.push(result);
         entry.outcome = 'completed';
         Object.assign(own, { status: 'complete', message: '' });
@@ -139,23 +153,6 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
     controls.refresh();
   }
 
-  /** The report that it is saved lets the server forget the result: it is sent only then. */
-  async function applyAndReport(asset: AssetRecord, result: GenerationResult): Promise<void> {
-    const { jobId, assetPath, clientTimings } = result;
-    const started = performance.now();
-    let isSaved = false;
-    try {
-      isSaved = (await extensions.applyGeneratedMetadataToAsset?.(atPlace(asset, assetPath), result)) ?? false;
-    } finally {
-      const metadata_save_ms = performance.now() - started;
-      const end_to_end_ms = metadata_save_ms + (clientTimings.main_total_ms ?? 0);
-      const outcome = isSaved ? 'completed' : 'local_save_failed';
-      const timings = { ...clientTimings, metadata_save_ms, end_to_end_ms, outcome } as const;
-      api.reportAiGenerationTiming(jobId, timings).catch(() => {});
-    }
-    if (!isSaved) throw new Error(ui('Generated metadata could not be saved to the asset.'));
-  }
-
   return async () => {
     const assets = await chooseAssets();
     const items = assets && withSettings(assets);
@@ -165,11 +162,6 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
     controls.refresh();
     await generateAll(started, unavailable);
   };
-}
-
-/** The asset where its file is now: it may have been moved out of the open folder. */
-function atPlace(asset: AssetRecord, path: string): AssetRecord {
-  return asset.path === path ? asset : { ...asset, path, id: path, name: lastSegment(path) };
 }
 
 function logBatch(

@@ -2,7 +2,7 @@ import type { AssetRecord, DeliveryState } from '../../../shared/records/asset.t
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
 import { ui } from '../../../shared/ui.ts';
 import { readableSize } from '../../runtime/asset-facts.ts';
-import { element } from '../../runtime/elements.ts';
+import { element, ownWords } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { firstUploadText } from './first-upload.ts';
 
@@ -11,7 +11,6 @@ export function showNoAsset(inspector: Element): void {
   inspector.classList.add('no-asset');
   const name = nameElement();
   name?.classList.remove('filename-invalid');
-  name?.removeAttribute('translate');
   name?.removeAttribute('title');
   if (name) name.textContent = ui('No asset selected');
   showFilenameStatus(undefined);
@@ -26,8 +25,7 @@ export function showHeading(asset: AssetRecord, issue: string | undefined, isToR
   // The field in which this very name is being edited stays.
   const isBeingRenamed = name?.querySelector('input') && name.dataset.assetKey === assetKey(asset);
   if (name && !isBeingRenamed) {
-    name.textContent = asset.name;
-    name.translate = false;
+    name.replaceChildren(ownWords(asset.name));
     name.title = ui('Double-click to rename this file');
     name.dataset.assetKey = assetKey(asset);
   }

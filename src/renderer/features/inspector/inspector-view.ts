@@ -16,6 +16,7 @@ interface InspectorEditor {
   /** Called before anything of another asset is shown. */
   commitEdits(next: AssetRecord | undefined): void;
   fill(asset: AssetRecord): void;
+  loadDetails(asset: AssetRecord): Promise<void>;
   /** Missing details may have come while nothing was drawn, so as not to disturb the user. */
   showDetails(): void;
   markIllustration(asset: AssetRecord): void;
@@ -31,7 +32,7 @@ export function createInspectorView(
 ): () => void {
   const { actions, extensions, state } = context;
   const showPreview = createInspectorPreview(context, deps);
-  const requestDetails = createDetailsRequest(context, deps, editor.showDetails);
+  const requestDetails = createDetailsRequest(context, deps, editor.loadDetails, editor.showDetails);
 
   /** The detached inspector waits until the selection it was told of is in its list. */
   function isWaitingForSelection(): boolean {

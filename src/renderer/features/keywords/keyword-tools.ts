@@ -66,7 +66,7 @@ export function initialize(context: WorkspaceContext): void {
     },
   });
   if (header) field.before(header);
-  field.after(getty.node, row, suggestionsPanel.node, presetsPanel);
+  field.after(row, suggestionsPanel.node, presetsPanel, getty.node);
 }
 
 function toggle(className: string, label: string, panel: string): HTMLButtonElement {

@@ -75,11 +75,11 @@ it('pastes an editorial title without the caption of its day and place, which ot
 
 it('copies all that a photo has which is still being read', async () => {
   const copyTextToClipboard = vi.fn(async (_?: string) => true);
-  const inspectAsset = async () => photo('a.jpg', { location: 'Rome', category: 'Travel' });
+  const inspectAsset = async () => photo('a.jpg', { location: 'Rome', category: 'Nature' });
   const items = [photo('a.jpg', { location: 'Rome' }, { detailsLoaded: false })];
   const page = openEditor(items, { copyTextToClipboard, inspectAsset });
   initialize(page.context);
   page.select(0);
   document.getElementById('copy-delivery-details')?.click();
-  await vi.waitFor(() => expect(copyTextToClipboard).toHaveBeenLastCalledWith('Rome, Travel'));
+  await vi.waitFor(() => expect(copyTextToClipboard).toHaveBeenLastCalledWith('Rome, Nature'));
 });

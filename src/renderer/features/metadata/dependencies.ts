@@ -15,7 +15,7 @@ export interface MetadataDependencies
       | 'cancelDisplayImage'
       | 'showMissingAssetPlaceholder'
       | 'enableVideoProxyFallback'
-      | 'ensureInspectorAssetDetails'
+      | 'refreshDrawnAsset'
       | 'renderCardDelivery'
       | 'refreshMetadataGallery'
     >,

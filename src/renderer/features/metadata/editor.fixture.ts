@@ -9,6 +9,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { watchInspectorEdits } from '../../shell/inspector-edits.ts';
+import { createUndoableChanges } from '../records/undoable-changes.ts';
 import * as prices from './defaults/prices.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { createMetadataController } from './metadata-controller.ts';
@@ -62,11 +63,16 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   context.state.workspace.currentDirectory = '/p';
   const deps = dependencies(messages);
   const metadata = createMetadataController(context, deps);
+  vi.mocked(deps.remapToReviseAssetPaths).mockImplementation(async (moves) => {
+    metadata.followMoves(moves);
+    return false;
+  });
   const { actions, state } = context;
   actions.define('renderInspector', metadata.renderInspectorBase);
   actions.define('renderAgencies', () => {});
   actions.define('renderGrid', () => {});
   context.bindings = { ...deps, ...metadata } as unknown as WorkspaceContext['bindings'];
+  Object.assign(context.bindings, createUndoableChanges(context));
   prices.initialize(context);
   const panel = document.getElementById('metadata-panel');
   if (panel) watchInspectorEdits(context, panel, metadata);
@@ -112,7 +118,7 @@ function dependencies(messages: string[]): MetadataDependencies {
     cancelDisplayImage: nothing,
     showMissingAssetPlaceholder: nothing,
     enableVideoProxyFallback: nothing,
-    ensureInspectorAssetDetails: vi.fn(async () => {}),
+    refreshDrawnAsset: nothing,
     renderCardDelivery: () => document.createElement('div'),
     refreshMetadataGallery: nothing,
     deliveryKey: ({ path }) => path,

@@ -132,7 +132,7 @@ it('saves what a feature has set in the shown record by itself together with wha
   expect(changed()).toMatchObject({ before: { title: 'Old', keywords: ['sea'], categoryId: null } });
   page.type('title-input', 'Newer');
   page.leave();
-  expect(changed()).toEqual({ gettyOnly: false, before: { title: 'New' } });
+  expect(changed()).toMatchObject({ gettyOnly: false, before: { title: 'New' } });
 });
 
 it('saves a choice that takes effect at once only once', () => {

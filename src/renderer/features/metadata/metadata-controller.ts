@@ -1,8 +1,8 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
-import { changeUploadTargets } from '../agencies/panel/upload-targets.ts';
+import { lastSegment } from '../folders/folder-paths.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
 import { createInspectorView } from '../inspector/inspector-view.ts';
 import { createSelectionMessage } from '../inspector/second-window/selection-message.ts';
@@ -11,12 +11,12 @@ import { createAssetChanges } from '../records/asset-changes.ts';
 import { createAssetDetails } from '../records/asset-details.ts';
 import { createAssetLookup } from '../records/asset-lookup.ts';
 import { createLegacyDeliveries } from '../records/legacy-deliveries.ts';
+import { createInspectedDetails } from '../records/listed-details.ts';
 import { createAssetSaves } from '../records/metadata-saves.ts';
-import { createMetadataUpdates } from '../records/metadata-updates.ts';
+import { createPageRecords } from '../records/page-records.ts';
 import { createSaveProgress } from '../records/save-progress.ts';
 import { confirmUploadedStatusReset } from '../records/status-reset.ts';
 import { createStatusSaves } from '../records/status-saves.ts';
-import { createUnsavedEdits } from '../records/unsaved-edits.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { refreshCategories } from './form/categories.ts';
 import * as editorial from './form/editorial-prefix.ts';
@@ -35,11 +35,11 @@ const GENERATED_VIDEO = [...GENERATED, 'shotSpeed', 'movement'];
 export function createMetadataController(context: WorkspaceContext, deps: MetadataDependencies): MetadataController {
   const { actions, api, extensions, state } = context;
   const findAsset = createAssetLookup(state);
-  const edits = createUnsavedEdits();
-  const details = createAssetDetails(api, findAsset, edits);
-  const saves = createAssetSaves(context, deps, { edits, details, findAsset, onFileWritten: showWrittenFile });
+  const records = createPageRecords(findAsset);
+  const details = createAssetDetails(api, records, (move) => followMoves([move]));
+  const saves = createAssetSaves(context, deps, { records, details, findAsset, onFileWritten: showWrittenFile });
   const changes = createAssetChanges({
-    edits,
+    records,
     details,
     findAsset,
     save: saves.save,
@@ -70,7 +70,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   /** `shown`: the record that the user saw, for an asset that has left the list. */
   function changeAndSave(key: AssetKey, shown: AssetRecord, change: MetadataChange): AssetRecord {
     const asset = findAsset(key) ?? shown;
-    if (edits.edit(asset, change)) saveAndShow(asset);
+    if (records.edit(asset, change)) saveAndShow(asset);
     return asset;
   }
 
@@ -97,7 +97,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     const asset = findAsset(taken.key) ?? taken.asset;
     const change: MetadataChange = (current) =>
       current.detailsLoaded === false ? taken.patch : editorial.withEditorialTitle(current, taken.patch);
-    return edits.edit(asset, change) ? asset : null;
+    return records.edit(asset, change) ? asset : null;
   }
 
   function commitEdits(next: AssetRecord | undefined): void {
@@ -124,9 +124,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   }
 
   function fill(asset: AssetRecord): void {
-    edits.layOver(asset);
-    if (asset.detailsLoaded === false) saves.noteShown(asset);
-    else edits.watch(asset);
+    records.take(asset);
     form.fill(asset, isAlone(), () => refreshCategories(context, asset));
     extensions.updateMetadataCharacterCounts?.();
     if (isAlone()) keywords.showKeywords(asset);
@@ -143,20 +141,38 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     keywords.renderKeywords(asset);
   }
 
-  function rekey(from: AssetKey, to: AssetKey): void {
-    edits.move(from, to);
-    form.move(from, to);
-    keywords.move(from, to);
-    legacy.rename(from, to);
-    if (state.delivery.uploadTargets[from]) changeUploadTargets(state.delivery, new Map([[from, null]]));
-    selectionMessage.move(from, to);
+  function followMoves(moves: readonly FileMove[]): void {
+    const targets = new Map(moves.map(({ from, to }) => [pathKey(from), pathKey(to)]));
+    // All of them first: files may take each other's names.
+    const moved = moves.map(({ from, to }) => [findAsset(pathKey(from)), to] as const);
+    for (const [asset, to] of moved) {
+      const name = lastSegment(to);
+      const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
+      if (asset) Object.assign(asset, { path: to, id: to, name, url });
+    }
+    // Whoever remembers the places of this list's paths has to find them anew.
+    state.assets.items = [...state.assets.items];
+    records.move(targets);
+    form.move(targets);
+    keywords.move(targets);
+    legacy.move(targets);
+    for (const from of targets.keys()) delete state.delivery.uploadTargets[from];
+    for (const [from, to] of targets) selectionMessage.move(from, to);
   }
 
-  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { findAsset, rekey });
+  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { findAsset, followMoves });
   const markIllustration = (asset: AssetRecord) => {
-    if (edits.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
+    if (records.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
-  const editor = { commitEdits, fill, showDetails, markIllustration, beginRename: beginInlineFilenameEdit };
+  const loadDetails = createInspectedDetails(context, details, deps);
+  const editor = {
+    commitEdits,
+    fill,
+    loadDetails,
+    showDetails,
+    markIllustration,
+    beginRename: beginInlineFilenameEdit,
+  };
 
   return {
     ...changes,
@@ -168,16 +184,18 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
       changes.changeUnread();
       saves.sendWaitingSaves();
     },
-    ...createMetadataUpdates(edits, findAsset),
+    take: records.take,
+    applyMetadataUpdate: records.applyMetadataUpdate,
     renderInspectorBase: createInspectorView(context, deps, editor, selectionMessage),
     saveMetadataForAsset,
     renderKeywords: keywords.renderKeywords,
     beginInlineFilenameEdit,
     followRename,
+    followMoves,
     applyGeneratedMetadataToAsset: createGeneratedSaves(context, deps, {
       ...changes,
       persistAssetMetadata: saves.persistAssetMetadata,
-      edits,
+      records,
       findAsset,
       showGenerated,
     }),

@@ -1,5 +1,6 @@
-import type { AssetMetadata, AssetRecord, FileMove, MetadataUpdate } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import type { AssetKey } from '../../runtime/keys.ts';
+import type { PageRecords } from '../records/page-records.ts';
 import type { StatusSaves } from '../records/status-saves.ts';
 
 /** Metadata fields to set; a field that is present but undefined is removed. */
@@ -35,7 +36,7 @@ export interface SaveOptions {
 }
 
 /** Saves assets without losing an edit to an older copy of the record. */
-export interface MetadataSaves extends StatusSaves {
+export interface MetadataSaves extends StatusSaves, Pick<PageRecords, 'take' | 'applyMetadataUpdate'> {
   /**
    * Saves the asset's metadata. Nothing is sent before the asset's stored details
    * are known: what changed here is then laid over them. Answers nothing for an asset without a path
@@ -57,12 +58,6 @@ export interface MetadataSaves extends StatusSaves {
   ): Promise<ChangedAssets>;
   /** The current records with their details; missing ones are read first, unreadable ones left out. */
   loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]>;
-  /**
-   * A record that came by a slower road (another window, a scan), with what was edited here meanwhile.
-   */
-  withLatestEdits(asset: AssetRecord): AssetRecord;
-  /** Takes over what another save stored. Answers the asset when that changed its record. */
-  applyMetadataUpdate(update: MetadataUpdate): AssetRecord | null;
 }
 
 /** Shows the active asset's metadata, and saves whatever is edited to the asset it was typed for. */
@@ -83,6 +78,8 @@ export interface MetadataController extends MetadataSaves {
   renderKeywords(asset: AssetRecord): void;
   applyGeneratedMetadataToAsset(asset: AssetRecord, result: Record<string, unknown>): Promise<boolean>;
   beginInlineFilenameEdit(asset: AssetRecord, host: HTMLElement): void;
+  /** Files have other paths: what the page holds and remembers of them follows at once. */
+  followMoves(moves: readonly FileMove[]): void;
   /** The detached inspector has given a file a new name. */
   followRename(move: FileMove): Promise<void>;
 }

@@ -6,16 +6,16 @@ import type { AssetDetails } from './asset-details.ts';
 import type { FindAsset } from './asset-lookup.ts';
 import { reverted, valuesBefore } from './metadata-changes.ts';
 import type { AssetSaves } from './metadata-saves.ts';
+import type { PageRecords } from './page-records.ts';
 import type { SaveProgress } from './save-progress.ts';
 import { brokenSave, refusedSave, reportFailures, type SaveFailure } from './save-reports.ts';
 import { inSlices, withWorkers } from './slices.ts';
-import type { UnsavedEdits } from './unsaved-edits.ts';
 
 /** Details are read from the files themselves: a few at a time leave the disk to the gallery. */
 const READERS = 6;
 
 interface Parts {
-  edits: UnsavedEdits;
+  records: PageRecords;
   details: AssetDetails;
   findAsset: FindAsset;
   save: AssetSaves['save'];
@@ -28,7 +28,7 @@ type Applied = { before: MetadataPatch; after: MetadataPatch };
 
 /** Changes and saves many assets: each one's current record, with its details, in slices. */
 export function createAssetChanges(parts: Parts) {
-  const { edits, details, findAsset, save, saveInLibrary, progress, showMessage } = parts;
+  const { records, details, findAsset, save, saveInLibrary, progress, showMessage } = parts;
   /** Changes of assets whose details are still being read. */
   const waiting = new Set<() => void>();
 
@@ -58,12 +58,11 @@ export function createAssetChanges(parts: Parts) {
     const failed = new Set<AssetKey>();
     const applied = new Map<AssetKey, Applied>();
     const saves: Promise<SaveFailure | null>[] = [];
-    const moment = edits.nextMoment();
+    const moment = records.nextMoment();
 
     function apply(asset: AssetRecord, key: AssetKey): boolean {
-      edits.layOver(asset);
       const before = asset.metadata;
-      const after = edits.edit(asset, (current) => change(current, key), moment, isDefault);
+      const after = records.edit(asset, (current) => change(current, key), moment, isDefault);
       if (!after) return false;
       applied.set(assetKey(asset), { before: valuesBefore(before, after), after });
       return true;
@@ -88,7 +87,7 @@ export function createAssetChanges(parts: Parts) {
     const changeUnread = () => {
       for (const [key, known] of unread) {
         const asset = findAsset(key) ?? known;
-        if (asset) edits.edit(asset, (current) => change(current, key), moment, isDefault);
+        if (asset) records.edit(asset, (current) => change(current, key), moment, isDefault);
       }
     };
     waiting.add(changeUnread);

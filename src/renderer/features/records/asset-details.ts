@@ -1,8 +1,7 @@
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
-import type { FindAsset } from './asset-lookup.ts';
-import type { UnsavedEdits } from './unsaved-edits.ts';
+import type { PageRecords } from './page-records.ts';
 
 export interface AssetDetails {
   /** The asset's record with everything the library and the file know; rejects when it cannot be read. */
@@ -12,21 +11,18 @@ export interface AssetDetails {
 /** Reads missing details, once at a time for each file, into the record that the page holds. */
 export function createAssetDetails(
   api: Pick<WorkspaceApi, 'inspectAsset'>,
-  findAsset: FindAsset,
-  edits: Pick<UnsavedEdits, 'layOver' | 'layOverAgain' | 'follow'>,
+  { take }: Pick<PageRecords, 'take'>,
+  follow: (move: FileMove) => void,
 ): AssetDetails {
   const running = new Map<AssetKey, Promise<AssetRecord>>();
 
   async function read(path: string, known: AssetRecord | undefined): Promise<AssetRecord> {
     const details = await api.inspectAsset(path);
     if (!details) throw new Error('The file could not be read.');
-    const [asked, key] = [pathKey(path), assetKey(details)];
-    // The file may have been renamed or moved meanwhile.
-    if (key !== asked) edits.follow(asked, key);
-    const asset = findAsset(key) ?? findAsset(asked) ?? known ?? details;
-    if (asset.detailsLoaded === false) edits.layOverAgain(withDetails(asset, details));
-    else edits.layOver(asset);
-    return asset;
+    // It may have been renamed or moved meanwhile, and another file may have its path by now.
+    const from = known ? assetKey(known) : path;
+    if (from !== details.path) follow({ from, to: details.path });
+    return take(details);
   }
 
   return {
@@ -37,13 +33,4 @@ export function createAssetDetails(
       return reading;
     },
   };
-}
-
-/** In place: whoever is about to save this record must see its details. */
-function withDetails(asset: AssetRecord, details: AssetRecord): AssetRecord {
-  return Object.assign(asset, details, {
-    metadata: { ...asset.metadata, ...details.metadata },
-    technical: { ...asset.technical, ...details.technical },
-    detailsLoaded: true,
-  });
 }

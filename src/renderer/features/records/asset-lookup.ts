@@ -1,24 +1,45 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { type AssetKey, assetKey } from '../../runtime/keys.ts';
+import { type AssetIndex, type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 
 /** The record that the page's list holds for a key now. */
 export type FindAsset = (key: AssetKey) => AssetRecord | undefined;
 
-/** Remembers places, so that thousands of look-ups in a long list stay cheap. */
 export function createAssetLookup(state: Pick<WorkspaceState, 'assets'>): FindAsset {
-  let places = new Map<AssetKey, number>();
-
-  const at = (place: number | undefined, key: AssetKey) => {
-    const asset = place === undefined ? undefined : state.assets.items[place];
-    return asset && assetKey(asset) === key ? asset : undefined;
-  };
-
+  const placeOf = createAssetPlaces(state);
   return (key) => {
-    const known = at(places.get(key), key);
-    if (known) return known;
-    const asset = state.assets.items.find((item) => assetKey(item) === key);
-    if (asset) places = new Map(state.assets.items.map((item, place) => [assetKey(item), place]));
-    return asset;
+    const place = placeOf(key);
+    return place === undefined ? undefined : state.assets.items[place];
+  };
+}
+
+/**
+ * Where the page's list holds the asset with a key. Places are remembered, so that thousands of look-ups in a long
+ * list stay cheap, also while a scan adds to its end.
+ */
+export function createAssetPlaces({ assets }: Pick<WorkspaceState, 'assets'>) {
+  let list: AssetRecord[] = [];
+  let places = new Map<AssetKey, AssetIndex>();
+  let known = 0;
+
+  function follow(): void {
+    const { items } = assets;
+    if (items !== list || items.length < known) {
+      list = items;
+      places = new Map();
+      known = 0;
+    }
+    for (; known < items.length; known += 1) places.set(assetKey(items[known] as AssetRecord), assetIndex(known));
+  }
+
+  return (key: AssetKey): AssetIndex | undefined => {
+    follow();
+    const place = places.get(key);
+    const asset = place === undefined ? undefined : assets.items[place];
+    if (!asset || assetKey(asset) === key) return place;
+    // Somebody has put another asset there.
+    known = Number.POSITIVE_INFINITY;
+    follow();
+    return places.get(key);
   };
 }

@@ -42,11 +42,11 @@ export function createLegacyDeliveries({ delivery }: Pick<WorkspaceState, 'deliv
       }
     },
 
-    rename(from: string, to: string): void {
-      const entry = delivery.deliveryStates[from];
-      if (!entry) return;
-      delivery.deliveryStates[to] = entry;
-      drop(from);
+    move(targets: ReadonlyMap<string, string>): void {
+      const entries = Object.entries(delivery.deliveryStates);
+      if (!entries.some(([key]) => targets.has(key))) return;
+      delivery.deliveryStates = Object.fromEntries(entries.map(([key, entry]) => [targets.get(key) ?? key, entry]));
+      store();
     },
   };
 }

@@ -1,6 +1,8 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { mergeScannedAsset } from './scan-merge.ts';
+import { assetKey } from '../../runtime/keys.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
+import type { AssetDetails } from './asset-details.ts';
 
 declare module '../../runtime/context.ts' {
   interface WorkspaceExtensions {
@@ -18,42 +20,34 @@ export function applyDefaults({ extensions }: Pick<WorkspaceContext, 'extensions
 }
 
 /** Loads an asset's full details when the inspector first shows it, once at a time for each asset. */
-export function createAssetDetailsLoader(
-  context: Pick<WorkspaceContext, 'api' | 'state' | 'actions' | 'extensions'>,
-  refreshDrawnAsset: (asset: AssetRecord) => void,
-) {
-  const { api, state, actions } = context;
+export function createInspectedDetails(
+  context: Pick<WorkspaceContext, 'state' | 'actions' | 'extensions'>,
+  details: AssetDetails,
+  deps: { refreshDrawnAsset(asset: AssetRecord): void },
+): (asset: AssetRecord) => Promise<void> {
+  const { state, actions } = context;
   const loading = new Set<string>();
 
-  async function ensureInspectorAssetDetails(asset: AssetRecord): Promise<void> {
+  return async (asset) => {
     const { path } = asset;
     if (!path || asset.detailsLoaded || loading.has(path)) return;
     loading.add(path);
     try {
-      const details = await api.inspectAsset(path);
-      if (details) takeDetails(details);
+      show(await details.load(path, asset));
     } catch (error) {
       console.warn(`Unable to inspect ${asset.name}`, error);
     } finally {
       loading.delete(path);
     }
-  }
+  };
 
-  function takeDetails(details: AssetRecord): void {
-    const { path } = details;
-    const { items } = state.assets;
-    const index = items.findIndex((item) => item.path === path);
-    const current = items[index];
-    if (!current) return;
-    const merged = mergeScannedAsset(current, details, state.scan.changedPaths.has(path));
-    const asset: AssetRecord = { ...merged, detailsLoaded: true };
-    items[index] = asset;
+  function show(asset: AssetRecord): void {
+    if (!state.assets.items.includes(asset)) return;
     applyDefaults(context, asset);
-    refreshDrawnAsset(asset);
-    if (index === state.selection.index && !isTypingInForm()) actions.renderInspector();
+    deps.refreshDrawnAsset(asset);
+    const active = activeAsset(state);
+    if (active && assetKey(active) === assetKey(asset) && !isTypingInForm()) actions.renderInspector();
   }
-
-  return { ensureInspectorAssetDetails };
 }
 
 function isTypingInForm(): boolean {

@@ -1,13 +1,13 @@
-import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { MetadataSaveResult } from '../../../shared/records/save.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import type { MetadataDependencies } from '../metadata/dependencies.ts';
 import type { MetadataSaves, SaveOptions } from '../metadata/types.ts';
 import type { AssetDetails } from './asset-details.ts';
 import type { FindAsset } from './asset-lookup.ts';
-import { createPageChanges } from './page-changes.ts';
+import type { PageRecords } from './page-records.ts';
 import { brokenSave, refusedSave, reportFailures, type SaveFailure } from './save-reports.ts';
-import type { UnsavedEdits } from './unsaved-edits.ts';
 
 /** Generated fields that a state save leaves as the library holds them. */
 const GENERATED_FIELDS = [
@@ -27,7 +27,7 @@ const GENERATED_FIELDS = [
 const RETRY_MS = 10_000;
 
 interface SaveParts {
-  edits: UnsavedEdits;
+  records: PageRecords;
   details: AssetDetails;
   findAsset: FindAsset;
   /** The file has another size and date since its tags were written. */
@@ -38,13 +38,10 @@ export interface AssetSaves
   extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState' | 'sendWaitingSaves'> {
   /** As `persistAssetMetadata`, without a message: answers the failure, or null. */
   save(asset: AssetRecord, gettyOnly?: boolean, isUndo?: boolean): Promise<SaveFailure | null>;
-  /** Remembers an incomplete record as it is shown, to know later what was changed in it. */
-  noteShown(asset: AssetRecord): void;
 }
 
 /** A save that waits for the asset's details; later ones of the asset join it. */
 interface WaitingSave {
-  withMetadata: boolean;
   gettyOnly: boolean;
   outcome: Promise<SaveFailure | null>;
 }
@@ -55,39 +52,30 @@ type SaveDependencies = Pick<MetadataDependencies, 'showMoveToast'>;
 export function createAssetSaves(
   { api }: Pick<WorkspaceContext, 'api'>,
   deps: SaveDependencies,
-  { edits, details, findAsset, onFileWritten }: SaveParts,
+  { records, details, findAsset, onFileWritten }: SaveParts,
 ): AssetSaves {
-  const pageChanges = createPageChanges();
   const waiting = new Map<AssetKey, WaitingSave>();
   let isRetrying = false;
 
   async function save(asset: AssetRecord, gettyOnly = false, isUndo = false): Promise<SaveFailure | null> {
     if (!asset.path) return null;
-    if (asset.detailsLoaded !== false) return send(asset, gettyOnly, isUndo);
-    const metadata = pageChanges.of(asset);
-    if (metadata) edits.note(asset, metadata);
-    return saveLater(asset, { withMetadata: true, gettyOnly });
+    return asset.detailsLoaded === false ? saveLater(asset, gettyOnly) : send(asset, gettyOnly, isUndo);
   }
 
   /** The call to the bridge happens at once, so that a later edit belongs to a later save. */
   async function send(asset: AssetRecord, gettyOnly: boolean, isUndo = false): Promise<SaveFailure | null> {
     if (asset.unavailable) return (await sendState(asset, false)) ? null : refusedSave(asset.name, undefined);
-    const key = assetKey(asset);
-    const sent = edits.send(asset);
     // Without changes too: the library may know more by now than this record.
-    const { before = {} } = sent;
+    const sent = records.send(asset);
     try {
-      const options = { gettyOnly, before, ...(isUndo && { isUndo }) };
-      const answer = await api.saveAssetMetadata(asset, options);
-      const current = findAsset(key) ?? asset;
-      edits.layOver(current);
-      if (answer.ok || answer.databaseSaved) edits.markStored(key, sent);
-      else edits.markLost(current, sent);
+      const answer = await api.saveAssetMetadata(asset, { gettyOnly, ...sent, ...(isUndo && { isUndo }) });
+      if (answer.ok || answer.databaseSaved) records.markStored(asset, sent);
+      else records.markLost(asset, sent);
       if (!answer.ok) return refusedSave(asset.name, answer.error);
-      if (!answer.superseded) takeFileFacts(current, answer);
+      takeFileState(asset, answer);
       return null;
     } catch (error) {
-      edits.markLost(findAsset(key) ?? asset, sent);
+      records.markLost(asset, sent);
       retryLater();
       return brokenSave(asset.name, error);
     }
@@ -95,9 +83,9 @@ export function createAssetSaves(
 
   /** The library makes them to the words of the file, which this page does not know yet. */
   function sendChanges(asset: AssetRecord): void {
-    const { before = {} } = edits.send(asset);
-    const changes = { ...asset, metadata: edits.changed(asset) as AssetMetadata };
-    const saving = api.saveAssetMetadata(changes, { before });
+    const sent = records.send(asset);
+    const changed = Object.keys(sent.before).map((field) => [field, asset.metadata?.[field]]);
+    const saving = api.saveAssetMetadata({ ...asset, metadata: Object.fromEntries(changed) }, sent);
     saving.catch((error) => console.warn('Unable to save the last changes:', error));
   }
 
@@ -107,47 +95,40 @@ export function createAssetSaves(
     isRetrying = true;
     setTimeout(() => {
       isRetrying = false;
-      for (const asset of unsentAssets()) void save(asset);
+      for (const asset of records.unsent()) void save(asset);
     }, RETRY_MS);
   }
 
-  const unsentAssets = () => edits.unsent().map((edited) => findAsset(assetKey(edited)) ?? edited);
-
-  function takeFileFacts(asset: AssetRecord, { size, modified }: { size?: number; modified?: string }): void {
-    if (size !== undefined) asset.size = size;
-    if (modified !== undefined) asset.modified = modified;
+  function takeFileState(asset: AssetRecord, { size, modified, revision }: MetadataSaveResult): void {
+    if (size === undefined) return;
+    records.takeFileState(asset, { size, ...(modified && { modified }), ...(revision && { revision }) });
     onFileWritten(asset);
   }
 
   async function sendState(asset: AssetRecord, preserveGenerated: boolean): Promise<boolean> {
-    const sent = preserveGenerated ? { edits: [] } : edits.send(asset);
-    const { before = {} } = sent;
+    const sent = preserveGenerated ? null : records.send(asset);
     try {
-      const options = { preserveMetadataKeys: preserveGenerated ? GENERATED_FIELDS : [], before };
+      const options = { preserveMetadataKeys: preserveGenerated ? GENERATED_FIELDS : [], before: {}, ...sent };
       const saved = await api.saveAssetState(asset, options);
-      if (saved) edits.markStored(assetKey(asset), sent);
-      else edits.markLost(asset, sent);
+      if (saved && sent) records.markStored(asset, sent);
+      else if (sent) records.markLost(asset, sent);
       return saved;
     } catch (error) {
-      edits.markLost(asset, sent);
+      if (sent) records.markLost(asset, sent);
       retryLater();
       console.warn('Unable to persist asset data:', error);
       return false;
     }
   }
 
-  function saveLater(
-    asset: AssetRecord,
-    { withMetadata, gettyOnly = true }: { withMetadata: boolean; gettyOnly?: boolean },
-  ): Promise<SaveFailure | null> {
+  function saveLater(asset: AssetRecord, gettyOnly: boolean): Promise<SaveFailure | null> {
     const key = assetKey(asset);
     const joined = waiting.get(key);
     if (joined) {
       joined.gettyOnly &&= gettyOnly;
-      joined.withMetadata ||= withMetadata;
       return joined.outcome;
     }
-    const save: WaitingSave = { withMetadata, gettyOnly, outcome: Promise.resolve(null) };
+    const save: WaitingSave = { gettyOnly, outcome: Promise.resolve(null) };
     waiting.set(key, save);
     save.outcome = sendWhenReady(asset, save);
     return save.outcome;
@@ -159,8 +140,7 @@ export function createAssetSaves(
       const current = findAsset(key) ?? asset;
       const ready = current.detailsLoaded === false ? await details.load(current.path, current) : current;
       waiting.delete(key);
-      if (save.withMetadata) return await send(ready, save.gettyOnly);
-      return (await sendState(ready, true)) ? null : refusedSave(ready.name, undefined);
+      return await send(ready, save.gettyOnly);
     } catch (error) {
       retryLater();
       return brokenSave(asset.name, error);
@@ -180,16 +160,12 @@ export function createAssetSaves(
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
     if (!asset.path) return false;
     if (asset.detailsLoaded !== false) return sendState(asset, preserveGenerated);
-    const metadata = pageChanges.of(asset);
-    if (!metadata) return false;
-    edits.note(asset, metadata);
-    return (await saveLater(asset, { withMetadata: true })) === null;
+    return (await saveLater(asset, false)) === null;
   }
 
   return {
     save,
     persistAssetState,
-    noteShown: pageChanges.noteShown,
 
     persistAssetMetadata(asset, options = {}) {
       if (!asset.path) return undefined;
@@ -199,7 +175,7 @@ export function createAssetSaves(
     },
 
     sendWaitingSaves() {
-      for (const asset of unsentAssets()) {
+      for (const asset of records.unsent()) {
         if (asset.detailsLoaded === false) sendChanges(asset);
         else void send(asset, false);
       }

@@ -5,21 +5,19 @@ import { activeAsset } from '../../state/selected-assets.ts';
 /** The detached inspector follows quick steps through the gallery: only where they end details are read. */
 const PAUSE_MS = 120;
 
-interface Dependencies {
-  readonly inspectorPopout: boolean;
-  ensureInspectorAssetDetails(asset: AssetRecord): Promise<void>;
-}
+type LoadDetails = (asset: AssetRecord) => Promise<void>;
 
 /** Asks for the details of the asset that is shown without them. */
 export function createDetailsRequest(
   { state }: Pick<WorkspaceContext, 'state'>,
-  deps: Dependencies,
+  deps: { readonly inspectorPopout: boolean },
+  loadDetails: LoadDetails,
   onAnswer: () => void,
 ): (asset: AssetRecord) => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let askedFor: string | null = null;
 
-  const ask = (asset: AssetRecord) => void deps.ensureInspectorAssetDetails(asset).then(onAnswer);
+  const ask = (asset: AssetRecord) => void loadDetails(asset).then(onAnswer);
   const isAlone = () => state.selection.indexes.size === 1;
 
   function askAfterPause(asset: AssetRecord): void {

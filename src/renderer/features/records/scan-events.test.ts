@@ -25,6 +25,7 @@ function openScan(assets: AssetRecord[] = []) {
   folderLoading.hidden = true;
   const deps: ScanEventsDependencies = {
     ...page.gallery,
+    take: page.records.take,
     grid: page.grid,
     folderLoading,
     folderTree: null,
@@ -93,7 +94,7 @@ test('The first files replace another folder, later details complete them in pla
 test('A file whose disk is back is there as soon as the scan finds it', () => {
   const { found, state } = openScan([assetNamed('a.jpg', { unavailable: true, url: '' })]);
   found([assetNamed('a.jpg')]);
-  expect(state.assets.items).toEqual([{ ...assetNamed('a.jpg'), metadata: {}, delivery: expect.anything() }]);
+  expect(state.assets.items).toEqual([{ ...assetNamed('a.jpg'), metadata: {} }]);
 });
 
 test('Another scan’s events count for nothing', () => {
@@ -104,27 +105,30 @@ test('Another scan’s events count for nothing', () => {
   expect(state.scan.scanComplete).toBe(false);
 });
 
-test('Words typed during a scan outlive its later batches, but not another file at the same path', async () => {
-  const { found, state, context, tell } = openScan();
+test('Words typed during a scan outlive its later batches, but not another file at the same path', () => {
+  const { found, state, records } = openScan();
   const title = () => state.assets.items[0]?.metadata?.title;
-  found([assetNamed('a.jpg', { metadata: { title: 'From the file' } })]);
-  const typed = { ...assetNamed('a.jpg'), metadata: { title: 'Typed' } };
-  state.assets.items[0] = typed;
-  await context.api.saveAssetMetadata(typed);
-  found([assetNamed('a.jpg', { metadata: { title: 'From the file' } })]);
+  const fromFile = assetNamed('a.jpg', { metadata: { title: 'From the file' }, revision: 1 });
+  found([fromFile]);
+  const [asset] = state.assets.items as [AssetRecord];
+  records.edit(asset, () => ({ title: 'Typed' }));
+  const { saveId } = records.send(asset);
+  records.applyMetadataUpdate({ path: asset.path, metadata: { title: 'Typed' }, revision: 3, saveId });
+  found([{ ...fromFile, revision: 2 }]);
   expect(title()).toBe('Typed');
 
-  tell('onMetadataUpdated', { path: typed.path, metadata: typed.metadata, revision: 1 });
-  found([assetNamed('a.jpg', { replaced: true, metadata: { title: 'Another file' } })]);
+  found([assetNamed('a.jpg', { replaced: true, metadata: { title: 'Another file' }, revision: 4 })]);
   expect(title()).toBe('Another file');
+  expect(state.assets.items).toEqual([asset]);
 });
 
 test('Statuses told during a scan do not keep its later findings away', () => {
-  const { found, state, tell } = openScan();
-  found([assetNamed('a.jpg', { metadata: {} })]);
-  tell('onMetadataUpdated', { path: '/Photos/a.jpg', delivery: { agencies: { Pond5: 'Online' } } });
-  found([assetNamed('a.jpg', { metadata: { location: 'Lagos, Portugal' } })]);
-  expect(state.assets.items[0]?.metadata?.location).toBe('Lagos, Portugal');
+  const { found, state, records } = openScan();
+  found([assetNamed('a.jpg', { metadata: {}, revision: 1 })]);
+  records.applyMetadataUpdate({ revision: 3, path: '/Photos/a.jpg', delivery: { agencies: { Pond5: 'Online' } } });
+  found([assetNamed('a.jpg', { metadata: { location: 'Lagos, Portugal' }, delivery: {}, revision: 2 })]);
+  const delivery = { agencies: { Pond5: 'Online' } };
+  expect(state.assets.items).toMatchObject([{ metadata: { location: 'Lagos, Portugal' }, delivery }]);
 });
 
 test('Assets found while the end of the page waits for them appear by themselves', () => {

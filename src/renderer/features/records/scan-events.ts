@@ -1,4 +1,3 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { ScanCount, ScanProgress, ScanStage } from '../../../shared/records/folder.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
@@ -28,9 +27,6 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
     if (!isCurrent(batch) || batch.assets.length === 0) return;
     lastNews = performance.now();
     batches.take(batch);
-  });
-  api.onMetadataUpdated(({ path, metadata }) => {
-    if (metadata) scan.changedPaths.add(path);
   });
 
   function showProgress(progress: ScanProgress): void {
@@ -88,12 +84,10 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
 
   function noteSilence(path: string): void {
     const { items } = state.assets;
-    const index = items.findIndex((asset) => asset.path === path);
-    const asset = items[index];
+    const asset = items.find((item) => item.path === path);
     if (!asset) return;
-    const silent: AssetRecord = { ...asset, technical: { ...asset.technical, audioSilent: true } };
-    items[index] = silent;
-    deps.refreshDrawnAsset(silent);
+    asset.technical = { ...asset.technical, audioSilent: true };
+    deps.refreshDrawnAsset(asset);
   }
 }
 

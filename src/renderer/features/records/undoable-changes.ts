@@ -4,8 +4,11 @@ import type { AssetKey } from '../../runtime/keys.ts';
 import type { ChangedAssets, MetadataChange } from '../metadata/types.ts';
 
 export interface UndoableChanges {
-  /** Shows the change at once, and offers to take it back. The notice is asked for once all assets are changed. */
-  change(
+  /**
+   * As `changeAssets`: shows the change at once, and offers to take it back. The notice is asked for once all assets
+   * are changed.
+   */
+  changeWithUndo(
     keys: readonly AssetKey[],
     change: MetadataChange,
     notice: (changed: ChangedAssets) => string,
@@ -35,7 +38,7 @@ export function createUndoableChanges({
 
   return {
     refreshSoon,
-    async change(keys, change, notice, onUndo) {
+    async changeWithUndo(keys, change, notice, onUndo) {
       latest += 1;
       const number = latest;
       const changing = bindings.changeAssets(keys, change);

@@ -15,8 +15,6 @@ interface AppearanceChoices {
 export function createAppearanceCards(page: HTMLElement | null): AppearanceChoices {
   const themeSelect = choice('ferlane-theme', ui('Color theme'), themes);
   const languageSelect = choice('ferlane-language', ui('Language'), languages);
-  // Languages are named in themselves.
-  languageSelect.translate = false;
   page
     ?.querySelector('.page-head')
     ?.after(
@@ -35,26 +33,33 @@ export function createAppearanceCards(page: HTMLElement | null): AppearanceChoic
     localStorage.setItem('ferlane.theme', showTheme(value));
   }
 
-  function applyLanguage(value: unknown): void {
+  function showLanguage(value: unknown): string {
     const language = isLanguage(value) ? value : 'en';
     document.documentElement.lang = language;
     languageSelect.value = language;
-    localStorage.setItem('ferlane.language', language);
+    return language;
+  }
+
+  function applyLanguage(value: unknown): void {
+    localStorage.setItem('ferlane.language', showLanguage(value));
   }
 
   applyTheme(localStorage.getItem('ferlane.theme'));
   applyLanguage(localStorage.getItem('ferlane.language'));
   themeSelect.addEventListener('change', () => applyTheme(themeSelect.value));
-  // The detached inspector looks like the workspace.
+  // The detached inspector looks like the workspace and speaks its language.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === 'ferlane.theme') showTheme(newValue);
+    if (key === 'ferlane.language') showLanguage(newValue);
   });
   languageSelect.addEventListener('change', () => applyLanguage(languageSelect.value));
   return { themeSelect, languageSelect, applyTheme, applyLanguage };
 }
 
 function choice(id: string, label: string, options: readonly (readonly [string, string])[]): HTMLSelectElement {
-  const entries = options.map(([value, text]) => element('option', { value }, text));
+  // Languages are named in themselves.
+  const translate = options === languages ? 'no' : 'yes';
+  const entries = options.map(([value, text]) => element('option', { value, translate }, text));
   return element('select', { id, 'aria-label': label }, ...entries);
 }
 

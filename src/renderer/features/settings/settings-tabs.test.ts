@@ -54,9 +54,8 @@ test('cards that stood elsewhere are in their tabs, which the keyboard walks thr
     press(key);
     return [document.activeElement?.id, document.querySelectorAll('section[role]:not([hidden])').length];
   });
-  // Tabs without content are left out.
   expect(visited).toEqual(
-    ['keywords', 'shortcuts', 'keywords', 'preferences', 'credits'].map((name) => [`settings-tab-${name}`, 1]),
+    ['keywords', 'ai', 'keywords', 'account', 'credits'].map((name) => [`settings-tab-${name}`, 1]),
   );
 });
 

@@ -25,7 +25,7 @@ export function initialize(context: WorkspaceContext): void {
   const page = document.getElementById('settings-page');
   if (!page) return;
   const bugReport = createBugReportForm(context);
-  const { node, panels, show, hideEmpty } = createTabList({
+  const { node, panels, show } = createTabList({
     label: ui('Settings sections'),
     id: 'settings',
     tabs,
@@ -42,10 +42,10 @@ export function initialize(context: WorkspaceContext): void {
   panels.requirements.append(...contentOf(document.getElementById('media-requirements-page')));
   panels.credits.append(...contentOf(document.getElementById('credits-page')));
 
+  // Tables need the room.
+  for (const panel of [panels['csv-import'], panels.requirements]) panel.classList.add('wide');
   page.append(node, ...Object.values(panels));
   show('preferences');
-  // Features that start after this one have filled their panels then.
-  queueMicrotask(hideEmpty);
   void showVersion(context);
 }
 

@@ -12,8 +12,6 @@ interface TabList<Name extends string> {
   node: HTMLElement;
   panels: Readonly<Record<Name, HTMLElement>>;
   show(name: Name): void;
-  /** A panel that has nothing but its heading needs no tab. */
-  hideEmpty(): void;
 }
 
 const STEPS: Partial<Record<string, (current: number, count: number) => number>> = {
@@ -74,10 +72,9 @@ export function createTabList<Name extends string>({ label, id, tabs, onShow }: 
   );
   for (const { name, tab } of entries) tab.addEventListener('click', () => show(name));
   node.addEventListener('keydown', (event) => {
-    const present = entries.filter(({ tab }) => !tab.hidden);
-    const current = present.findIndex(({ tab }) => tab === event.target);
-    const next = current < 0 ? undefined : STEPS[event.key]?.(current, present.length);
-    const chosen = next === undefined ? undefined : present[next];
+    const current = entries.findIndex(({ tab }) => tab === event.target);
+    const next = current < 0 ? undefined : STEPS[event.key]?.(current, entries.length);
+    const chosen = next === undefined ? undefined : entries[next];
     if (!chosen) return;
     event.preventDefault();
     event.stopPropagation();
@@ -89,8 +86,5 @@ export function createTabList<Name extends string>({ label, id, tabs, onShow }: 
     node,
     panels: Object.fromEntries(entries.map(({ name, panel }) => [name, panel])) as Record<Name, HTMLElement>,
     show,
-    hideEmpty() {
-      for (const { tab, panel } of entries) tab.hidden = panel.childElementCount === 1;
-    },
   };
 }

@@ -28,6 +28,6 @@ export function createStatusChanges({ getDatabase, turns, publish }: StatusDepen
   /** Whoever writes statuses in the library tells all windows by this. */
   function tellStatuses(path: string): void {
     const stored = getDatabase()?.readAsset(path);
-    if (stored) publish({ path, delivery: stored.delivery ?? {} });
+    if (stored) publish({ path, delivery: stored.delivery ?? {}, revision: stored.revision });
   }
 }

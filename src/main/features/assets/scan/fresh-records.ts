@@ -36,9 +36,9 @@ export function createSettling(
     // The user may have changed some of them since they were read.
     for (const record of records) refreshFromLibrary(getDatabase(), record);
     scan.events.assets(records);
-    // The pages keep what was saved during the scan: what has become of such a file is news to them.
-    for (const { path, metadata, delivery } of records) {
-      if (turns.fileAt(path).isSaved) publish({ path, ...(metadata && { metadata }), ...(delivery && { delivery }) });
+    // The other window may show a file of them that was saved during the scan.
+    for (const { path, metadata = {}, delivery = {}, revision = 0 } of records) {
+      if (turns.fileAt(path).isSaved) publish({ path, metadata, delivery, revision });
     }
   };
 }

@@ -1,11 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { PortalProfile } from '../../../../desktop/types.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { isOnDomain, isOnHost } from '../addresses.ts';
 import { createManualSignIn } from '../manual-sign-in.ts';
 import { createSessionCheck } from '../session-check.ts';
 import type { PortalSessions } from '../types.ts';
-
-export const ADOBE_PROFILE = 'persist:adobe-stock-contributor';
 
 export interface AdobeHosts {
   /** The contributor portal. */
@@ -36,10 +35,10 @@ export function createAdobeSession(profile: PortalProfile, hosts: AdobeHosts): A
     mayOpen: (url) => isOnDomain(url, hosts.domain),
     limitMs: SIGN_IN_LIMIT_MS,
     texts: {
-      alreadyOpen: 'The Adobe sign-in window is already open.',
-      canceled: 'Adobe sign-in was canceled before completion.',
-      tooLate: 'Adobe sign-in timed out after two minutes.',
-      notLoaded: 'Could not open Adobe Contributor Portal: ',
+      alreadyOpen: ui('The Adobe sign-in window is already open.'),
+      canceled: ui('Adobe sign-in was canceled before completion.'),
+      tooLate: ui('Adobe sign-in timed out after two minutes.'),
+      notLoaded: (reason) => ui`Could not open Adobe Contributor Portal: ${reason}`,
     },
   });
   return {
@@ -52,7 +51,7 @@ export function createAdobeSession(profile: PortalProfile, hosts: AdobeHosts): A
         await wait(SETTLE_MS);
         return { configured: isSignedIn(window.url()) };
       },
-      notLoaded: 'Could not check Adobe session: ',
+      notLoaded: (reason) => ui`Could not check Adobe session: ${reason}`,
     }),
     clearAdobeBrowserSession: async () => {
       cancel();

@@ -3,7 +3,7 @@ import { errorText } from '../../../../shared/values.ts';
 import { isOnDomain } from '../addresses.ts';
 import { createBatches, type Entry, takeSameKind } from '../batches.ts';
 import { createEnding, onAbort } from '../ending.ts';
-import { leavePage, loadPage, within } from '../load-page.ts';
+import { leavePage, loadFailureCode, loadPage, within } from '../load-page.ts';
 import { type BrowserUploadItem, PortalError, type PortalUploaders } from '../types.ts';
 import { attachFile } from './attach-file.ts';
 import { type PageReading, readPage, watchUpload } from './page-reading.ts';
@@ -92,12 +92,13 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
 
   const open = async () => {
     strip.tell(lines.preparing(all));
-    await ending.step(async () => strip.tell(lines.opening));
+    ending.check();
+    strip.tell(lines.opening);
     const url = `https://${hosts.portal}/uploads?upload=1`;
     await ending
       .step(() => loadPage(page, url))
       .catch((error) => {
-        throw ending.cause() ?? new PortalError(failures.notLoaded(errorText(error)), 'browser-user-action');
+        throw ending.cause() ?? new PortalError(failures.notLoaded(errorText(error)), loadFailureCode(error));
       });
     if (isAuthenticatedPage(window.url(), hosts)) return;
     // The user can sign in right there.

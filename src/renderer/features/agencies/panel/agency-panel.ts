@@ -180,7 +180,7 @@ export function createAgencyPanel(
     targets.add(agency);
     return excluded.map((other) => {
       const conflict = selectionMessage(isAlone(agency) ? [agency, other] : [other, agency]);
-      return ui`${conflict} ${other} was deselected.`;
+      return `${conflict} ${other} was deselected.`;
     });
   }
 

@@ -143,7 +143,7 @@ function createAdobeCard(context: WorkspaceContext, connections: Connections, ma
   const server = createCredentialCard(context, connections, makeCard, {
     agency: 'Adobe Stock',
     id: 'adobe-connection-card',
-    title: ui('Adobe Stock'),
+    title: 'Adobe Stock',
     help: ui(
       'Adobe Stock uses SFTP (SSH). After login verification, the credentials will be encrypted and stored with this computer’s secure storage.',
     ),

@@ -42,7 +42,7 @@ export function createDrawnCards(deps: Pick<GalleryDependencies, 'grid' | 'rende
     const media = element(
       'div',
       { className: 'asset-media' },
-      element('img', { decoding: 'async', draggable: false }),
+      element('img', { decoding: 'async', draggable: false, translate: 'no' }),
       asset.isVideo && asset.path ? playButton(asset) : null,
       element('span', { className: 'asset-tag' }),
       deps.filenameWarning(asset, 'over-picture'),
@@ -74,12 +74,11 @@ export function createDrawnCards(deps: Pick<GalleryDependencies, 'grid' | 'rende
     setData(card, 'assetIndex', String(index));
     setData(card, 'assetName', asset.name);
     setData(card, 'colorGroupId', asset.metadata?.colorGroupId ?? '');
-    if (card.title !== asset.name) card.title = asset.name;
     card.classList.toggle('video', asset.isVideo);
     const image = pictureIn(card);
     if (image) {
       setData(image, 'assetIndex', String(index));
-      if (image.alt !== asset.name) image.alt = asset.name;
+      if (image.alt !== asset.name) Object.assign(image, { alt: asset.name, title: asset.name });
     }
     const play = card.querySelector<HTMLElement>('.video-play');
     if (play) play.hidden = asset.unavailable === true;

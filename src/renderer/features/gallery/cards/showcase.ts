@@ -166,7 +166,7 @@ const thumbWidth = (asset: AssetRecord): number =>
 
 function createThumb(): HTMLElement {
   const image = element('img', { decoding: 'async', draggable: false });
-  return element('button', { type: 'button', className: 'showcase-thumb' }, image);
+  return element('button', { type: 'button', className: 'showcase-thumb', translate: 'no' }, image);
 }
 
 function updateThumb(button: HTMLElement, asset: AssetRecord, index: number): void {

@@ -28,8 +28,11 @@ const nameOf = (box: HTMLElement) => box.closest('label')?.querySelector<HTMLEle
 
 /** Each name stays a text of its own: some are translated, the user's words are not. */
 function summarize(names: readonly HTMLElement[], count: number): HTMLElement {
-  const title = names.map(({ textContent }) => textContent).join(', ');
-  const summary = element('span', { className: 'filter-summary', title });
+  const summary = element('span', { className: 'filter-summary' });
+  // By then the names stand there in the page's language.
+  summary.onpointerenter = () => {
+    summary.title = names.map(({ textContent }) => textContent).join(', ');
+  };
   if (names.length === count) summary.append(ui('All'));
   else if (names.length === 0) summary.append(ui('None'));
   else summary.append(...firstNames(names));
@@ -67,7 +70,6 @@ export function filterChip({ title, summary }: FilterSection, remove: () => void
     summary(),
     element('span', { className: 'filter-chip-remove', 'aria-hidden': 'true' }, '×'),
   );
-  chip.querySelector('.filter-summary')?.removeAttribute('title');
   chip.addEventListener('click', remove);
   return chip;
 }

@@ -26,7 +26,8 @@ export function createCardThumbnails(
   let observed = new WeakSet<Element>();
   /** The cards close enough to need their pictures. */
   const near = new Set<Element>();
-  const requested = new WeakMap<HTMLImageElement, AssetRecord>();
+  /** The version of the file that each picture was asked for. */
+  const requested = new WeakMap<HTMLImageElement, string>();
   let upgradeTimer: ReturnType<typeof setTimeout> | null = null;
 
   function scheduler(): ThumbnailLoader {
@@ -59,7 +60,7 @@ export function createCardThumbnails(
   }
 
   function requestCardThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void {
-    requested.set(image, asset);
+    requested.set(image, versionOf(asset));
     scheduler().request(image, asset, card);
   }
 
@@ -95,7 +96,7 @@ export function createCardThumbnails(
     const [image, asset] = pictureOf(card);
     if (!image) return true;
     const isLargeEnough = Number(image.dataset.requestedPixels) >= wantedTier(image, card as HTMLElement);
-    return requested.get(image) === asset && isLargeEnough;
+    return requested.get(image) === (asset && versionOf(asset)) && isLargeEnough;
   };
 
   /** After a rendering: cards that stayed may have grown, or stand for another version of their file. */
@@ -181,6 +182,8 @@ export function createCardThumbnails(
     scheduleVisiblePreviewUpgrade,
   };
 }
+
+const versionOf = ({ path, size, modified }: AssetRecord): string => `${path}:${size}:${modified}`;
 
 /** A card's picture; none while it plays a video. */
 export function pictureIn(card: Element): HTMLImageElement | null {

@@ -49,6 +49,8 @@ export function createAssetSettings({ bindings, state }: WorkspaceContext, parts
     ),
     form.node,
   );
+  // With several assets selected, the inspector makes the changes itself, and stops these events.
+  const isAlone = () => state.selection.indexes.size < 2;
   /** Whose settings the form holds, and whether some of them are on their way into the asset. */
   let owner: AssetKey | null = null;
   let isEdited = false;
@@ -63,7 +65,8 @@ export function createAssetSettings({ bindings, state }: WorkspaceContext, parts
       return;
     }
     isEdited = false;
-    void bindings.changeAssets([owner], () => ({ aiSettings: isGlobal ? undefined : values, aiPresetId: undefined }));
+    const change = { aiSettings: isGlobal ? undefined : values, aiPresetId: undefined };
+    void bindings.changeAssets([owner], () => change, { inLibraryOnly: true });
     onChange();
   }
 
@@ -85,11 +88,10 @@ export function createAssetSettings({ bindings, state }: WorkspaceContext, parts
       global: ui('Using global defaults.'),
       custom: ui('Custom settings saved for this asset.'),
     };
-    form.showMessage(texts[type]);
+    // Each of several assets may have other ones.
+    form.showMessage(isAlone() ? texts[type] : '');
   }
 
-  // With several assets selected, the inspector makes the changes itself, and stops these events.
-  const isAlone = () => state.selection.indexes.size < 2;
   // An asset's own settings start as a copy of the global ones: these are in the form until then.
   useGlobal.addEventListener('change', persistAssetSettings);
   form.node.addEventListener('input', () => {

@@ -165,7 +165,9 @@ export function createPresetEditor(context: WorkspaceContext, { presets, global 
       showStatus(ui`Saved locally, but could not save the preference: ${failure}`, true);
       return;
     }
-    await bindings.changeAssets(followersOf(preset.id), () => ({ aiSettings: preset.settings }));
+    await bindings.changeAssets(followersOf(preset.id), () => ({ aiSettings: preset.settings }), {
+      inLibraryOnly: true,
+    });
     showStatus(ui`Saved “${name}”.`);
   }
 
@@ -181,7 +183,7 @@ export function createPresetEditor(context: WorkspaceContext, { presets, global 
       return;
     }
     // They keep the preset's last settings as their own.
-    await bindings.changeAssets(followers, () => ({ aiPresetId: undefined }));
+    await bindings.changeAssets(followers, () => ({ aiPresetId: undefined }), { inLibraryOnly: true });
     global.form.showMessage(ui`Deleted preset “${preset.name}”.`);
   }
 

@@ -86,7 +86,9 @@ export function createSourceSelectors({ bindings }: WorkspaceContext, parts: Par
       refreshAiSource();
       return;
     }
-    const changing = bindings.changeAssets(assets.map(assetKey), (asset) => settingsFrom(chosen, asset));
+    const changing = bindings.changeAssets(assets.map(assetKey), (asset) => settingsFrom(chosen, asset), {
+      inLibraryOnly: true,
+    });
     onChange();
     await changing;
     // Assets whose details had to be read first have changed only now.

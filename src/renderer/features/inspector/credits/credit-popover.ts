@@ -32,7 +32,7 @@ export function createCreditPopover(onToggle: (isOpen: boolean) => void): Credit
   const message = element('p', { className: 'inspector-credits-status', role: 'status', hidden: true });
   const node = element(
     'div',
-    { id: 'inspector-credits-popover', className: 'popover', role: 'dialog', popover: 'auto' },
+    { id: 'inspector-credits-popover', className: 'popover', role: 'dialog', popover: 'auto', translate: 'no' },
     heading,
     total,
     element('dl', {}, plan.row, packages.row, other.row),

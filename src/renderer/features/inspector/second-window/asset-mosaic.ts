@@ -47,7 +47,7 @@ export function createAssetMosaic({ api, bindings, state }: WorkspaceContext, pr
     const dataset = { assetKey: assetKey(asset) };
     return element(
       'div',
-      { className: 'detached-multi-preview-tile', title: name, 'aria-label': name, dataset },
+      { className: 'detached-multi-preview-tile', title: name, 'aria-label': name, dataset, translate: 'no' },
       image,
     );
   }

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { WorkspaceApi, WorkspaceBroadcasts } from '../../../../shared/bridge/workspace.ts';
-import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { createRendererContext } from '../../../runtime/create-context.ts';
 import { assetIndex, assetKey } from '../../../runtime/keys.ts';
 import { photo } from '../../metadata/editor.fixture.ts';
+import { createAssetLookup } from '../../records/asset-lookup.ts';
+import { createPageRecords } from '../../records/page-records.ts';
 import { createDetachedSelection } from '../../selection/detached-selection.ts';
 import { createInspectorSync, type InspectorSyncDependencies } from './inspector-sync.ts';
 
@@ -33,7 +34,7 @@ function open({ inspectorPopout = false, query = '' } = {}) {
     selectTreeFolder: vi.fn(async () => {}),
     syncInspectorSelectionUI: mark,
     followRename: vi.fn(async () => {}),
-    withLatestEdits: (asset: AssetRecord) => ({ ...asset }),
+    take: createPageRecords(createAssetLookup(state)).take,
     applyMetadataUpdate: ({ path }) => state.assets.items.find((asset) => asset.path === path) ?? null,
     refreshMetadataGallery: vi.fn(),
     commitPendingInspectorEditBeforeAssetNavigation: vi.fn(),

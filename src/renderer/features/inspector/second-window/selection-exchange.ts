@@ -15,7 +15,7 @@ import { createTypingStop } from './typing-on.ts';
 export interface SelectionExchangeDependencies
   extends Pick<SelectionController, 'applyPendingInspectorSelection' | 'syncInspectorSelectionUI'>,
     Pick<FolderLibrary, 'selectTreeFolder'>,
-    Pick<MetadataController, 'withLatestEdits' | 'followRename'> {
+    Pick<MetadataController, 'take' | 'followRename'> {
   readonly inspectorPopout: boolean;
   markInspectorReadyWhenInitialized(): void;
 }
@@ -72,17 +72,6 @@ function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExch
   const releaseKeys = holdKeysWhileFollowing(state);
   const stopTyping = createTypingStop();
 
-  /** Details that were read here already need not be read again; edits on their way are in no record yet. */
-  function newest(record: AssetRecord, known: AssetRecord | undefined): AssetRecord {
-    return known?.detailsLoaded && record.detailsLoaded === false ? known : deps.withLatestEdits(record);
-  }
-
-  function takeRecords(records: AssetRecord[]): void {
-    const known = new Map(assets.items.map((asset) => [asset.path, asset]));
-    const items = new Map(records.map((record) => [record.path, newest(record, known.get(record.path))]));
-    assets.items = [...items.values()];
-  }
-
   return ({ active, paths, directory, records }: Received): void => {
     const isOtherAsset = activeAsset(state)?.path !== active;
     if (isOtherAsset && !inspector.awaitsGallery) stopTyping();
@@ -98,7 +87,7 @@ function followGallery({ actions, state }: WorkspaceContext, deps: SelectionExch
       return;
     }
     if (records.length > 0) {
-      takeRecords(records);
+      assets.items = [...new Set(records.map((record) => deps.take(record)))];
       if (directory) workspace.currentDirectory = directory;
       Object.assign(inspector, { inspectorContentReady: true, inspectorStartupScanComplete: true });
     }

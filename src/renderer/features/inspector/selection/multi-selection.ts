@@ -5,7 +5,6 @@ import { changedNotice } from '../../../runtime/toasts.ts';
 import { selectedAssets } from '../../../state/selected-assets.ts';
 import { type FormControl, isBeingTyped } from '../../metadata/form/form-controls.ts';
 import type { MetadataChange } from '../../metadata/types.ts';
-import { createUndoableChanges } from '../../records/undoable-changes.ts';
 import { fieldChange, settingChange } from './control-changes.ts';
 import { showCopyAvailability } from './copy-availability.ts';
 import { createMixedMarks, isErasedAgain, MULTIPLE_VALUES } from './mixed-marks.ts';
@@ -21,7 +20,6 @@ export function initialize(context: WorkspaceContext): void {
   if (!inspector) return;
   const { actions, bindings, extensions, state } = context;
   const marks = createMixedMarks();
-  const changes = createUndoableChanges(context);
   const keywords = createSharedKeywords(context, changeShown);
   const changeStatus = createStatusChanges(context);
   /** The assets that the controls belong to, when they are several: the selection may have moved on. */
@@ -33,7 +31,7 @@ export function initialize(context: WorkspaceContext): void {
 
   /** Every asset may have had words of its own, which nobody could write again: the change can be taken back. */
   function changeShown(change: MetadataChange): void {
-    void changes.change(shown, change, ({ keys }) => changedNotice(keys.length));
+    void bindings.changeWithUndo(shown, change, ({ keys }) => changedNotice(keys.length));
   }
 
   /** What was typed for other assets than those to be shown goes to them first. */
@@ -60,7 +58,7 @@ export function initialize(context: WorkspaceContext): void {
     const agency = bindings.agencyNames[Number(dataset.agency)];
     if (agency === undefined) return;
     await changeStatus(shown, agency, value as DeliveryStatus);
-    changes.refreshSoon();
+    bindings.refreshSoon();
   }
 
   function render(renderActive: () => void): void {

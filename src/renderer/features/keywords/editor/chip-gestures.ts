@@ -4,7 +4,6 @@ import { assetKey } from '../../../runtime/keys.ts';
 import { selectedAssets } from '../../../state/selected-assets.ts';
 import { sharedKeywords } from '../../inspector/selection/shared-keywords.ts';
 import { keywordsOf, withoutKeyword } from '../../metadata/keywords/keyword-list.ts';
-import { createUndoableChanges } from '../../records/undoable-changes.ts';
 import { movedBeside, watchChipDrags } from './chip-drag.ts';
 
 /** Deletes, removes and reorders keywords of all selected assets at once. */
@@ -12,11 +11,10 @@ export function initialize(context: WorkspaceContext): void {
   const panel = document.getElementById('metadata-panel');
   const host = document.getElementById('keyword-editor');
   if (!panel || !host) return;
-  const { change } = createUndoableChanges(context);
 
   function changeKeywords(edit: (keywords: string[]) => string[], notice: (assets: number) => string): void {
     const keys = selectedAssets(context.state).map(assetKey);
-    void change(
+    void context.bindings.changeWithUndo(
       keys,
       (asset) => ({ keywords: edit(keywordsOf(asset)) }),
       () => notice(keys.length),

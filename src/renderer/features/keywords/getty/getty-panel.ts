@@ -1,5 +1,6 @@
 import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
-import { GETTY_KEYWORD_LIMIT, normalize, reconcile } from '../../../../shared/rules/getty-keywords.ts';
+import { sameValue } from '../../../../shared/rules/field-values.ts';
+import { GETTY_KEYWORD_LIMIT, reconcile } from '../../../../shared/rules/getty-keywords.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
@@ -9,7 +10,7 @@ import { activeAsset } from '../../../state/selected-assets.ts';
 import { walkChips } from '../../metadata/keywords/keyword-chips.ts';
 import type { ChangeOptions, MetadataPatch } from '../../metadata/types.ts';
 import { watchChipDrags } from '../editor/chip-drag.ts';
-import { createCompletionList } from '../editor/completion-list.ts';
+
 import {
   approved,
   gettyFields,
@@ -19,9 +20,7 @@ import {
   reordered,
   withFormTexts,
 } from './getty-changes.ts';
-
-const PAUSE_MS = 120;
-const CHOICES = 8;
+import { createGettyEntry } from './getty-entry.ts';
 
 export interface GettyPanel {
   node: HTMLElement;
@@ -52,20 +51,17 @@ declare module '../../../runtime/context.ts' {
 export function createGettyPanel(context: WorkspaceContext): GettyPanel {
   const { api, bindings, extensions, state } = context;
   const heading = element('h3', { className: 'out-of-sight' });
-  const input = element('input', {
-    className: 'add-keyword getty-keyword-input',
-    autocomplete: 'off',
-    'aria-label': ui('Add Getty keyword'),
-  });
-  const approvedArea = element('div', { className: 'keyword-editor getty-keywords-approved' }, heading, input);
-  const completions = createCompletionList(approvedArea, (term) => approveTerm(term), 'getty-keyword-completions');
-  approvedArea.append(completions.node);
+  const status = element('p', { className: 'getty-keyword-status', role: 'status', 'aria-live': 'polite' });
+  const say = (text: string) => setText(status, text);
+  const approvedArea = element('div', { className: 'keyword-editor getty-keywords-approved' }, heading);
+  const entry = createGettyEntry(api, approvedArea, approveTerm, say);
+  const { input } = entry;
+  approvedArea.append(input, entry.completions);
   const createButton = element('button', {
     type: 'button',
     className: 'button getty-recreate-link keyword-suggestions-toggle',
     hidden: true,
   });
-  const status = element('p', { className: 'getty-keyword-status', role: 'status', 'aria-live': 'polite' });
   const node = element(
     'div',
     { id: 'getty-keywords-panel', className: 'getty-keywords-panel workflow-tag', hidden: true },
@@ -75,17 +71,7 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
   );
   let shown = '';
   let drawn = '';
-  let latest = 0;
-  let timer: ReturnType<typeof setTimeout> | undefined;
   let tellDrawn: (count: number) => void = () => {};
-
-  const say = (text: string) => setText(status, text);
-
-  function dropCompletions(): void {
-    clearTimeout(timer);
-    latest += 1;
-    completions.close();
-  }
 
   function change(edit: (metadata: AssetMetadata) => MetadataPatch | null, options: ChangeOptions = {}): void {
     const asset = activeAsset(state);
@@ -101,7 +87,6 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
 
   function approveTerm(keyword: string, origin?: 'custom'): void {
     const approval = origin && { origin };
-    dropCompletions();
     try {
       approved(activeAsset(state)?.metadata ?? {}, keyword, approval);
     } catch (error) {
@@ -111,38 +96,6 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
     input.value = '';
     say('');
     change((metadata) => approvedOrNot(metadata, keyword, approval));
-  }
-
-  async function complete(): Promise<void> {
-    const number = latest;
-    const prefix = input.value.trim();
-    try {
-      const terms = await api.getGettyKeywordCompletions(prefix, CHOICES);
-      if (number === latest && input.value.trim() === prefix) completions.show(input, terms);
-    } catch (error) {
-      if (number === latest) say(errorText(error));
-    }
-  }
-
-  /** The dictionary's own spelling, or the typed term as one of the user's own. */
-  async function enter(): Promise<void> {
-    const keyword = input.value.trim();
-    if (!keyword) return;
-    const offered = completions.choices().find((term) => normalize(term) === normalize(keyword));
-    if (offered !== undefined) {
-      approveTerm(offered);
-      return;
-    }
-    dropCompletions();
-    const number = latest;
-    try {
-      const terms = await api.getGettyKeywordCompletions(keyword, CHOICES);
-      if (number !== latest || input.value.trim() !== keyword) return;
-      const term = terms.find((known) => normalize(known) === normalize(keyword));
-      approveTerm(term ?? keyword, term === undefined ? 'custom' : undefined);
-    } catch (error) {
-      if (number === latest) say(errorText(error));
-    }
   }
 
   function chip(metadata: AssetMetadata, keyword: string): HTMLElement {
@@ -189,10 +142,11 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
   }
 
   /** Older records lack what the export needs to know about each keyword. */
-  function complement(asset: AssetRecord): void {
-    const isAlone = state.selection.indexes.size <= 1;
-    if (!isAlone || asset.detailsLoaded === false || gettyKeywordsOf(asset.metadata).length === 0) return;
-    change((metadata) => gettyFields(reconcile(metadata)), { isDefault: true });
+  function complement({ metadata = {}, detailsLoaded }: AssetRecord): void {
+    if (detailsLoaded === false || state.selection.indexes.size > 1 || gettyKeywordsOf(metadata).length === 0) return;
+    const fields = Object.entries(gettyFields(reconcile(metadata)));
+    if (fields.every(([field, value]) => sameValue(metadata[field], value))) return;
+    change((current) => gettyFields(reconcile(current)), { isDefault: true });
   }
 
   window.addEventListener('ferlane:inspector-asset-rendered', () => {
@@ -200,22 +154,11 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
     const key = asset ? assetKey(asset) : '';
     if (key !== shown) {
       shown = key;
-      input.value = '';
-      dropCompletions();
+      entry.clear();
       say('');
     }
     if (asset) complement(asset);
     draw();
-  });
-  input.addEventListener('input', () => {
-    dropCompletions();
-    if (input.value.trim().length >= 2) timer = setTimeout(() => void complete(), PAUSE_MS);
-  });
-  input.addEventListener('keydown', (event) => {
-    if (!input.value) walkChips(event);
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    void enter();
   });
   approvedArea.addEventListener('click', ({ target }) => {
     if (target instanceof Element && !target.closest('button')) input.focus();
@@ -242,7 +185,7 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
       node.hidden = !isOpen;
       drawn = '';
       say('');
-      dropCompletions();
+      entry.clear();
       draw();
     },
     deleteAll: () => change((metadata) => removed(metadata, gettyKeywordsOf(metadata))),

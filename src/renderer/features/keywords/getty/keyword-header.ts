@@ -32,6 +32,7 @@ export function createKeywordHeader(field: HTMLElement, getty: GettyPanel, tools
     'button',
     {
       type: 'button',
+      tabIndex: -1,
       className: 'delete-all-keywords getty-delete-all text-button',
       title: ui('Delete all Getty keywords'),
       'aria-label': ui('Delete all Getty keywords'),
@@ -46,6 +47,9 @@ export function createKeywordHeader(field: HTMLElement, getty: GettyPanel, tools
   function setGettyMode(isOn: boolean): void {
     own.ariaPressed = String(!isOn);
     toggle.ariaPressed = String(isOn);
+    // On its way from field to field, the Tab key stops only at what would change something.
+    own.tabIndex = isOn ? 0 : -1;
+    toggle.tabIndex = isOn ? -1 : 0;
     toggle.ariaExpanded = String(isOn);
     field.classList.toggle('getty-keyword-mode', isOn);
     deleteOwn?.toggleAttribute('hidden', isOn);

@@ -5,12 +5,10 @@ import { element, ownWords, setText } from '../../../runtime/elements.ts';
 import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import { selectedAssets } from '../../../state/selected-assets.ts';
 import { foldedKeyword, keywordsOf } from '../../metadata/keywords/keyword-list.ts';
-import { createUndoableChanges } from '../../records/undoable-changes.ts';
 import type { KeywordPreset, PresetList } from './preset-list.ts';
 
 /** A button for each preset, which adds its keywords to all selected assets. */
 export function createPresetsPanel(context: WorkspaceContext, list: PresetList): HTMLElement {
-  const { change } = createUndoableChanges(context);
   const status = element('p', { className: 'keyword-presets-status', role: 'status', 'aria-live': 'polite' });
   const panel = element('div', {
     id: 'keyword-presets-panel',
@@ -39,7 +37,7 @@ export function createPresetsPanel(context: WorkspaceContext, list: PresetList):
         [...added.values()].reduce((sum, count) => sum + count, 0),
         keys.length,
       );
-    const changed = await change(keys, withPreset, notice, () => setText(status, ''));
+    const changed = await context.bindings.changeWithUndo(keys, withPreset, notice, () => setText(status, ''));
     setText(status, changed.keys.length > 0 ? notice() : ui('All preset keywords are already present.'));
   }
 

@@ -8,7 +8,6 @@ import { element, setText } from '../../../runtime/elements.ts';
 import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import { selectedAssets } from '../../../state/selected-assets.ts';
 import { keywordsOf } from '../../metadata/keywords/keyword-list.ts';
-import { createUndoableChanges } from '../../records/undoable-changes.ts';
 import { followKeywordLibrary } from '../follow-library.ts';
 import { sourceWords } from './source-words.ts';
 import { createSuggestionList } from './suggestion-list.ts';
@@ -25,7 +24,6 @@ interface SuggestionsPanel {
 /** Offers keywords that go with the selected photo, and the words of its title and description. */
 export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPanel {
   const { api, extensions, state } = context;
-  const { change } = createUndoableChanges(context);
   const status = element('p', { className: 'keyword-suggestions-status', role: 'status', 'aria-live': 'polite' });
   const ranked = createSuggestionList(ui('Keyword suggestions'), add);
   const fromTexts = createSuggestionList(ui('From title & description'), add);
@@ -158,7 +156,7 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
       const present = keywordsOf(current);
       return { keywords: [...present, ...missing(present, keywords)] };
     };
-    void change(
+    void context.bindings.changeWithUndo(
       [shown],
       withAdditions,
       () => notice,

@@ -4,7 +4,7 @@ import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
-import { type AssetKey, assetKey, pathKey } from '../../../runtime/keys.ts';
+import { assetKey, pathKey } from '../../../runtime/keys.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
 import { lastSegment } from '../../folders/folder-paths.ts';
 import type { FindAsset } from '../../records/asset-lookup.ts';
@@ -15,10 +15,8 @@ const UNDO_MS = 15_000;
 const ILLEGAL = ui('⚠ Filename contained illegal characters');
 const REFUSED_NAME = /valid filename|filename cannot include|extension cannot be changed/i;
 
-interface Parts {
+interface Parts extends Pick<MetadataController, 'followMoves'> {
   findAsset: FindAsset;
-  /** Everything that the page remembers under the old path belongs to the new one. */
-  rekey(from: AssetKey, to: AssetKey): void;
 }
 
 type Dependencies = Pick<
@@ -35,34 +33,21 @@ type Dependencies = Pick<
 export function createFileRename(
   { actions, api, state }: Pick<WorkspaceContext, 'actions' | 'api' | 'state'>,
   deps: Dependencies,
-  { findAsset, rekey }: Parts,
+  { findAsset, followMoves }: Parts,
 ): Pick<MetadataController, 'beginInlineFilenameEdit' | 'followRename'> {
   /** Answers the moves, none when the name stayed as it was; rejects with the reason of a refusal. */
   async function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
     const answer = await api.renameAsset(asset.path, filename);
     if (!answer.ok) throw new Error(answer.error || fallback);
-    const moves = answer.renamed ?? [];
-    const [own] = moves;
-    if (own) takeNewPath(own);
-    return moves;
-  }
-
-  /** The list's own record, whatever copy the rename began with. */
-  function takeNewPath({ from, to }: FileMove): void {
-    const asset = findAsset(pathKey(from));
-    const name = lastSegment(to);
-    const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
-    if (asset) Object.assign(asset, { path: to, id: to, name, url });
-    // Whoever remembers the places of this list's paths has to find them anew.
-    state.assets.items = [...state.assets.items];
-    rekey(pathKey(from), pathKey(to));
+    return answer.renamed ?? [];
   }
 
   async function followFile(moves: FileMove[], to: string): Promise<void> {
+    const following = deps.remapToReviseAssetPaths(moves);
     // Reading a large folder again takes seconds; the new name is true already.
     actions.renderGrid();
     actions.renderInspector();
-    const isReopened = await deps.remapToReviseAssetPaths(moves);
+    const isReopened = await following;
     if (!isReopened) await readFolderAgain(to);
     actions.renderGrid();
     actions.renderInspector();
@@ -145,7 +130,7 @@ export function createFileRename(
   return {
     beginInlineFilenameEdit,
     async followRename(move) {
-      takeNewPath(move);
+      followMoves([move]);
       actions.renderGrid();
       actions.renderInspector();
       await readFolderAgain(move.to);

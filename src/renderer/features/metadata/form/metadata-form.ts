@@ -39,7 +39,7 @@ interface MetadataForm {
   isBeingEdited(): boolean;
   /** Brings the title's caption in line with editorial use and location. */
   syncEditorialTitle(asset: AssetRecord): void;
-  move(from: AssetKey, to: AssetKey): void;
+  move(targets: ReadonlyMap<AssetKey, AssetKey>): void;
 }
 
 export function createMetadataForm(): MetadataForm {
@@ -142,8 +142,8 @@ export function createMetadataForm(): MetadataForm {
       prefix.shown = synced.editorialPrefix;
     },
 
-    move(from, to) {
-      if (owner?.key === from) owner.key = to;
+    move(targets) {
+      if (owner) owner.key = targets.get(owner.key) ?? owner.key;
     },
   };
 }

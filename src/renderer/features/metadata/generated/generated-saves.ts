@@ -3,14 +3,14 @@ import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { assetKey } from '../../../runtime/keys.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
 import type { FindAsset } from '../../records/asset-lookup.ts';
-import { applyChange, reverted, valuesBefore } from '../../records/metadata-changes.ts';
-import type { UnsavedEdits } from '../../records/unsaved-edits.ts';
+import { reverted, valuesBefore } from '../../records/metadata-changes.ts';
+import type { PageRecords } from '../../records/page-records.ts';
 import type { MetadataDependencies } from '../dependencies.ts';
 import type { MetadataSaves } from '../types.ts';
 import { type GenerationResult, mergeGenerated } from './generated-metadata.ts';
 
 interface Parts extends Pick<MetadataSaves, 'persistAssetMetadata' | 'loadAssetDetails'> {
-  edits: UnsavedEdits;
+  records: PageRecords;
   findAsset: FindAsset;
   /** The asset is the one in the inspector: its generated fields replace what the form shows. */
   showGenerated(asset: AssetRecord): void;
@@ -20,7 +20,7 @@ interface Parts extends Pick<MetadataSaves, 'persistAssetMetadata' | 'loadAssetD
 export function createGeneratedSaves(
   { extensions, state }: Pick<WorkspaceContext, 'extensions' | 'state'>,
   deps: Pick<MetadataDependencies, 'refreshMetadataGallery'>,
-  { edits, findAsset, showGenerated, persistAssetMetadata, loadAssetDetails }: Parts,
+  { records, findAsset, showGenerated, persistAssetMetadata, loadAssetDetails }: Parts,
 ) {
   /** The list may have been built anew while the answer was on its way. */
   async function currentRecord(asset: AssetRecord): Promise<AssetRecord> {
@@ -35,14 +35,12 @@ export function createGeneratedSaves(
     const target = await currentRecord(asset);
     const { metadata, inferred, notInferred } = mergeGenerated(target, result);
     const earlier = target.metadata;
-    const after = edits.edit(target, () => metadata) ?? {};
+    const after = records.edit(target, () => metadata) ?? {};
 
     const options = { reportFailure: true, gettyOnly: Boolean(result.gettyOnly) };
     const isSaved = await Promise.resolve(persistAssetMetadata(target, options)).catch((error: unknown) => {
       const before = valuesBefore(earlier, after);
-      const current = findAsset(assetKey(target)) ?? target;
-      edits.withdraw(assetKey(current), Object.keys(after));
-      applyChange(current, () => reverted(current, { before, after }));
+      records.edit(target, (current) => reverted(current, { before, after }));
       throw error;
     });
 

@@ -13,7 +13,7 @@ interface KeywordEditor {
   showKeywords(asset: AssetRecord): void;
   /** Another editor takes the place: a keyword that was typed but not entered goes to its asset. */
   release(): void;
-  move(from: AssetKey, to: AssetKey): void;
+  move(targets: ReadonlyMap<AssetKey, AssetKey>): void;
 }
 
 /** Edits one asset's keywords as chips; every change is saved at once, to the asset it was made for. */
@@ -87,10 +87,12 @@ export function createKeywordEditor(
       commitTyped();
       drawn = null;
     },
-    move(from, to) {
+    move(targets) {
+      const to = drawn && targets.get(drawn.key);
       const editor = host();
-      if (drawn?.key === from) drawn.key = to;
-      if (editor?.dataset.assetKey === from) editor.dataset.assetKey = to;
+      if (!drawn || !to) return;
+      if (editor?.dataset.assetKey === drawn.key) editor.dataset.assetKey = to;
+      drawn.key = to;
     },
   };
 }

@@ -1,0 +1,155 @@
+import { execFile } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import Database from 'better-sqlite3';
+import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
+import { createHashWorkers } from '../src/main/features/uploads/queue/hash-files.ts';
+import { createTestQueue } from '../src/main/features/uploads/queue/queue.fixture.ts';
+import { startTestServers } from '../src/main/integrations/transports/servers.fixture.ts';
+import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
+import { completeMetadata, sampleAsset } from '../src/main/persistence/library.fixture.ts';
+import type { Library } from '../src/main/persistence/operations.ts';
+import type { FileServer } from '../tools/agency-servers/file-server.ts';
+import { unpackServerPrograms } from '../tools/agency-servers/server-programs.ts';
+import type { PrintRow } from '../tools/bench.ts';
+import { CALLER, createService } from './assets.ts';
+import { compared, inMs, median, milliseconds } from './figures.ts';
+import { smallPhotos } from './large-folder.ts';
+import { compareTransfers } from './transfers.ts';
+
+const WAITING = 10_000;
+const FINISHED = 100_000;
+const AGENCY = 'My agency';
+const PAGE = 50;
+const PHOTOS = 500;
+
+export async function run(print: PrintRow): Promise<void> {
+  await compareTransfers(print);
+  const root = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
+  try {
+    await sendPhotos(root, print);
+    await lookAtManyJobs(join(root, 'many.sqlite'), print);
+  } finally {
+    rmSync(root, { recursive: true, force: true });
+  }
+}
+
+/** From the click to the last confirmed file, beside a program that does nothing else. */
+async function sendPhotos(root: string, print: PrintRow): Promise<void> {
+  const servers = await startTestServers();
+  const library = new AssetDatabase(join(root, 'ferlane.sqlite'));
+  try {
+    const { login, folder } = servers.byName.FTP;
+    const photos = join(root, 'photos');
+    await makeSourceFiles(photos);
+    const assets = createService(library);
+    await assets.handlers.assets.loadDirectory(CALLER, photos, 'bench', 100);
+    library.addCustomAgency(AGENCY);
+    let arrived = 0;
+    const queue = createTestQueue(() => library, {
+      uploadLog: (_level, event) => {
+        if (event === 'job.completed') arrived++;
+      },
+      ...servers.transports(),
+      ...assets,
+      hashFile: createHashWorkers(resolve('dist/src/main/features/uploads/queue/hash-files.worker.js')),
+      uploadCredentialsForAgency: async () => login,
+    });
+    const value = await milliseconds(async () => {
+      for (const { path } of library.getAssetsUnderDirectory(photos)) library.scheduleUploadJobs(path, [AGENCY]);
+      await queue.processUploadQueue();
+      while (arrived < PHOTOS) await delay(5);
+    });
+    const sent = readdirSync(folder);
+    if (sent.length !== PHOTOS || sent.some((name) => name.startsWith('.'))) throw new Error(`Sent: ${sent}`);
+    for (const name of sent) rmSync(join(folder, name));
+    const reference = await milliseconds(() => sendWithLftp(photos, servers.files));
+    if (readdirSync(folder).length !== PHOTOS) throw new Error('lftp has not sent all photos.');
+    print(compared(`Sending ${PHOTOS} photos of 2 MB, two at a time`, value, reference, 'at most 2.5'));
+  } finally {
+    library.close();
+    await servers.stop();
+  }
+}
+
+async function makeSourceFiles(folder: string): Promise<void> {
+  mkdirSync(folder);
+  const drawn = (await smallPhotos()).map((path) => readFileSync(path));
+  for (let n = 0; n < PHOTOS; n++) {
+    const photo = drawn[n % drawn.length] ?? Buffer.alloc(0);
+    writeFileSync(join(folder, `photo_${n}.jpg`), Buffer.concat([photo, randomBytes(2_000_000 - photo.length)]));
+  }
+}
+
+async function sendWithLftp(photos: string, { host, ftpPort, username, password }: FileServer): Promise<void> {
+  const { program, env } = await unpackServerPrograms();
+  const commands = `set ftp:ssl-allow no; mirror --reverse --parallel=2 ${photos} .; bye`;
+  const target = ['-u', `${username},${password}`, `ftp://${host}:${ftpPort}`];
+  await promisify(execFile)(program('usr/bin/lftp'), ['-e', commands, ...target], { env });
+}
+
+/** The queue of somebody who has sent files for years, and has just queued thousands. */
+async function lookAtManyJobs(file: string, print: PrintRow): Promise<void> {
+  fillQueue(file);
+  const library = new AssetDatabase(file);
+  // As many run as may: a pass looks at everything and starts nothing.
+  const queue = createTestQueue(() => library, { settleWords: () => new Promise(() => {}) });
+  await queue.processUploadQueue();
+  const passes = async (prepare: () => void) => {
+    const times: number[] = [];
+    for (let pass = 0; pass < 21; pass++) {
+      prepare();
+      times.push(await milliseconds(queue.processUploadQueue));
+    }
+    return median(times);
+  };
+  const touch = () => library.savePreference('touched', Date.now());
+  const figure = 'A look at the queue with 10,000 waiting and 100,000 sent';
+  print({ figure, value: inMs(await passes(touch)), goal: 'under 50 ms' });
+  print({ figure: 'The same in a second in which nothing has changed', value: inMs(await passes(() => {})) });
+  print({ figure: 'What the queue page asks for', value: inMs(await timeOf(() => askAsPage(library))) });
+  library.close();
+}
+
+function askAsPage(library: Library): void {
+  const today = { from: '2026-05-01T00:00:00.000Z', before: '2026-05-02T00:00:00.000Z' };
+  library.getUploadJobs({ stages: ['uploading', 'waiting', 'planned', 'failed'] });
+  library.getUploadQueueItems({ queuedWithoutJob: true });
+  for (const span of [{ finishedWithin: today }, { finishedOutside: today }]) {
+    library.getUploadJobs({ stages: ['completed'], ...span, newestFirst: true, limit: PAGE });
+    library.countUploadJobs({ stages: ['completed'], ...span });
+  }
+}
+
+const timeOf = async (work: () => unknown): Promise<number> =>
+  median([await milliseconds(work), await milliseconds(work), await milliseconds(work)]);
+
+function fillQueue(file: string): void {
+  const library = new AssetDatabase(file);
+  library.addCustomAgency(AGENCY);
+  const assets = Array.from({ length: WAITING + FINISHED }, (_, index) =>
+    sampleAsset({ path: `/photos/folder_${index % 100}/photo_${index}.jpg`, metadata: completeMetadata }),
+  );
+  for (const batch of groupsOf(1000, assets)) library.registerAssets(batch);
+  library.close();
+  const db = new Database(file);
+  db.exec(`
+    INSERT INTO asset_agency_metadata (asset_id, agency_id, delivery_status)
+    SELECT assets.id, agencies.id, 'To upload' FROM assets, agencies WHERE true ON CONFLICT DO NOTHING;
+    INSERT INTO upload_jobs (asset_id, agency_id, stage, created_at, finished_at, fingerprint)
+    SELECT asset_id, agency_id, 'completed', '2026-04-01', strftime('%Y-%m-%dT%H:%M:%fZ', '2026-05-02', -assets.rowid || ' minutes'), assets.id
+    FROM assets JOIN asset_agency_metadata ON asset_id = assets.id WHERE agency_id = 'my-agency' AND assets.rowid > ${WAITING};
+    INSERT INTO upload_jobs (asset_id, agency_id, stage, created_at)
+    SELECT asset_id, agency_id, 'waiting', '2026-05-01'
+    FROM assets JOIN asset_agency_metadata ON asset_id = assets.id WHERE agency_id = 'my-agency' AND assets.rowid <= ${WAITING};
+    UPDATE asset_agency_metadata SET delivery_status = 'Uploaded'
+    WHERE (asset_id, agency_id) IN (SELECT asset_id, agency_id FROM upload_jobs WHERE stage = 'completed');
+    UPDATE asset_agency_metadata SET delivery_status = 'In queue'
+    WHERE (asset_id, agency_id) IN (SELECT asset_id, agency_id FROM upload_jobs WHERE stage = 'waiting')`);
+  db.close();
+  new AssetDatabase(file).close();
+}

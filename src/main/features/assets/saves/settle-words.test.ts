@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type AssetFixture, createAssetFixture } from '../asset-service.fixture.ts';
+
+let test: AssetFixture;
+beforeEach(() => {
+  test = createAssetFixture();
+  test.writesTags();
+});
+afterEach(() => test.remove());
+
+const words = { title: 'The old harbour', description: 'Harbour', keywords: ['sea'] };
+
+it('writes into a file what it lacks of the words that the library holds, and only then', async () => {
+  const path = await test.photo('a.jpg');
+  test.tags.set(path, words);
+  await test.scan();
+  const writes = test.embedded.writeEmbeddedImageMetadata;
+  await test.service.settleWords(path);
+  expect(writes).not.toHaveBeenCalled();
+
+  // Such as the original of a copy for which words were typed.
+  const [asset] = test.library.getAssetsUnderDirectory(test.folder);
+  if (asset) test.library.saveAssetState({ ...asset, metadata: { ...words, title: 'The new harbour' } });
+  await test.service.settleWords(path);
+  expect(writes).toHaveBeenCalledOnce();
+  expect(writes.mock.calls[0]?.[0].metadata?.title).toBe('The new harbour');
+  expect(test.library.isUnwritten(path)).toBe(false);
+
+  writes.mockRejectedValueOnce(new Error('Error writing file'));
+  await expect(test.service.settleWords(path)).rejects.toThrow('Error writing file');
+  expect(test.library.isUnwritten(path)).toBe(true);
+});
+
+it('leaves another picture that lies there by now with the words it came with', async () => {
+  const path = await test.photo('a.jpg');
+  test.tags.set(path, words);
+  await test.scan();
+  await test.photo('a.jpg', '#ff0000', 96);
+  test.tags.set(path, { ...words, title: 'A red wall' });
+  await test.service.settleWords(path);
+  expect(test.library.readAsset(path)?.metadata.title).toBe('A red wall');
+  expect(test.embedded.writeEmbeddedImageMetadata).not.toHaveBeenCalled();
+});

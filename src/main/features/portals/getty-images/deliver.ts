@@ -1,0 +1,164 @@
+import { basename } from 'node:path';
+import type { PortalPage } from '../../../../desktop/types.ts';
+import { ui } from '../../../../shared/ui.ts';
+import type { Entry } from '../batches.ts';
+import type { Ending } from '../ending.ts';
+import { type GettyUploadItem, PortalError } from '../types.ts';
+import { attachMedia, showsCards } from './attach-media.ts';
+import type { BatchCache, SentFile } from './batch-cache.ts';
+import type { BatchItem } from './batch-items.ts';
+import { readCards, receivedNames } from './cards.ts';
+import { applyMetadataCsv } from './import-metadata.ts';
+import { waitFor } from './page-operations.ts';
+import { mediaPathsForItem } from './submission-types.ts';
+
+export type GettyEntry = Entry<GettyUploadItem, { bytesSent: number; batchId: string }>;
+
+interface Delivery {
+  page: PortalPage;
+  ending: Ending;
+  cache: BatchCache;
+  /** The batch whose page is open. */
+  batchId: string;
+  /** What it held before. */
+  items: BatchItem[];
+  entries: GettyEntry[];
+  /** The page gets these files now, and sends them whatever becomes of the run. */
+  onAttached(paths: string[]): void;
+}
+
+const UPLOAD_TIMEOUT_MS = 2 * 3600_000;
+/** For a file that the page is not sending itself: it was cut off, or is being worked on. */
+const LISTED_TIMEOUT_MS = 2 * 60_000;
+const LOOK_EVERY_MS = 2000;
+
+const notConfirmed = ui('Getty Images did not confirm all queued files in the selected batch.');
+
+interface Upload {
+  entry: GettyEntry;
+  files: { path: string; isListed: boolean; sent: SentFile }[];
+}
+
+/**
+ * Brings files and their metadata into the batch on the page. What an earlier run has brought there counts, once the
+ * portal shows it whole; a name that belongs to another file does not.
+ */
+export async function deliver(delivery: Delivery): Promise<void> {
+  const { page, ending, cache, batchId, items, entries, onAttached } = delivery;
+  const uploads = planUploads(delivery);
+  const names = [...items.map(({ filename }) => filename), ...namesOf(uploads)];
+  const listed = uploads.filter(({ files }) => files.some(({ isListed }) => isListed));
+  const received = await untilReceived(page, ending, {
+    names: listedNames(listed),
+    batchNames: names,
+    limitMs: LISTED_TIMEOUT_MS,
+  });
+  for (const { entry, files } of listed)
+    if (files.some(({ isListed, sent }) => isListed && !received.has(sent.name)))
+      entry.fail(new PortalError(notConfirmed));
+
+  const open = uploads.filter(({ entry }) => !entry.isSettled());
+  const missing = open.flatMap(({ files }) => files.filter(({ isListed }) => !isListed));
+  if (missing.length > 0) {
+    // Noted first: after a crash, nothing else tells whose files these are.
+    cache.recordFiles(missing.map(({ sent }) => sent));
+    onAttached(missing.map(({ path }) => path));
+    await attachMedia(
+      page,
+      missing.map(({ path }) => path),
+      ending,
+    );
+    await waitFor(page, showsCards(items.length + missing.length), {
+      timeoutMs: 60_000,
+      everyMs: 500,
+      message: ui('Getty Images did not add the selected files to the batch.'),
+      ending,
+    });
+  }
+  await importMetadata(delivery, open);
+  const complete = (whole: Set<string>) => {
+    for (const { entry, files } of open) {
+      if (entry.isSettled() || !files.every(({ sent }) => whole.has(sent.name))) continue;
+      cache.recordFiles(files.map(({ sent }) => ({ ...sent, hasMetadata: true, isConfirmed: true })));
+      entry.succeed({ bytesSent: entry.item.size, batchId });
+    }
+  };
+  await untilReceived(page, ending, {
+    names: namesOf(open),
+    batchNames: names,
+    limitMs: UPLOAD_TIMEOUT_MS,
+    onLook: complete,
+  });
+  for (const entry of entries) if (!entry.isSettled()) entry.fail(new PortalError(notConfirmed));
+}
+
+/** Refuses the files whose names are taken: the portal could not tell them apart. */
+function planUploads({ cache, batchId, items, entries }: Delivery): Upload[] {
+  const taken = new Set(items.map(({ filename }) => filename));
+  return entries.flatMap((entry) => {
+    const { fingerprint } = entry.item;
+    const files = mediaPathsForItem(entry.item).map((path) => {
+      const name = basename(path);
+      const known = cache.findFile(name, fingerprint);
+      const isOurs = known?.batchId === batchId;
+      return { path, isListed: taken.has(name), isOurs, sent: isOurs ? known : { batchId, name, fingerprint } };
+    });
+    const foreign = files.find(({ isListed, isOurs }) => isListed && !isOurs);
+    if (foreign) {
+      const { name } = foreign.sent;
+      const text = ui`Getty Images already has another file named ${name} in this batch. Rename this file, then upload it again.`;
+      entry.fail(new PortalError(text, 'filename'));
+      return [];
+    }
+    for (const { sent } of files) taken.add(sent.name);
+    return [{ entry, files }];
+  });
+}
+
+/** While the portal may still be receiving the files. */
+async function importMetadata({ page, ending, cache }: Delivery, uploads: Upload[]): Promise<void> {
+  const lacking = uploads
+    .map(({ entry, files }) => ({ entry, files: files.filter(({ sent }) => !sent.hasMetadata) }))
+    .filter(({ files }) => files.length > 0);
+  if (lacking.length === 0) return;
+  const items = lacking.map(({ entry, files }) => ({ ...entry.item, csvFilePaths: files.map(({ path }) => path) }));
+  await applyMetadataCsv(page, items, ending);
+  cache.recordFiles(lacking.flatMap(({ files }) => files.map(({ sent }) => ({ ...sent, hasMetadata: true }))));
+}
+
+const namesOf = (uploads: Upload[]) => uploads.flatMap(({ files }) => files.map(({ sent }) => sent.name));
+const listedNames = (uploads: Upload[]) =>
+  uploads.flatMap(({ files }) => files.filter(({ isListed }) => isListed).map(({ sent }) => sent.name));
+
+interface ReceivingOptions {
+  names: string[];
+  /** All names in the batch, to tell the cards apart. */
+  batchNames: string[];
+  limitMs: number;
+  onLook?: (received: Set<string>) => void;
+}
+
+/** Waits until the page shows these files whole, and answers those that it does. */
+export async function untilReceived(page: PortalPage, ending: Ending, options: ReceivingOptions): Promise<Set<string>> {
+  const { names, batchNames, limitMs, onLook } = options;
+  const { window } = page;
+  const address = window.url();
+  let end = Date.now() + limitMs;
+  let received = new Set<string>();
+  // A page that was loaded anew sends nothing any more.
+  const stopListening = window.on('loaded', () => {
+    end = Math.min(end, Date.now() + LISTED_TIMEOUT_MS);
+  });
+  try {
+    while (names.some((name) => !received.has(name)) && Date.now() < end) {
+      if (window.url() !== address) throw new PortalError(notConfirmed);
+      const cards = await ending.step(() => readCards(page).catch(() => []));
+      received = receivedNames(cards, batchNames);
+      onLook?.(received);
+      if (names.some((name) => !received.has(name))) await ending.pause(LOOK_EVERY_MS);
+    }
+    return received;
+  } finally {
+    stopListening();
+  }
+}

@@ -1,0 +1,96 @@
+import type { UploadSettings } from '../../../../shared/records/upload.ts';
+import { sortWaitingUploadJobs } from '../../../../shared/rules/upload-priority.ts';
+import type { QueuedUpload } from '../../../persistence/operations.ts';
+import { BATCH_LIMIT, planBatch } from '../../portals/amazing-aerials/plan-batch.ts';
+import type { UploadTask } from './queue-state.ts';
+
+const ADOBE = 'Adobe Stock';
+const GETTY = 'Getty Images / iStock';
+const AMAZING_AERIALS = 'AmazingAerials';
+
+const MOST_AT_ONCE = 10;
+const READ_AHEAD = 2;
+
+export interface UploadConditions {
+  settings: Partial<UploadSettings>;
+  /** Adobe Stock goes through its web portal. */
+  adobeByBrowser: boolean;
+  /** Videos are sent without their sound: each needs a copy first. */
+  removesVideoAudio: boolean;
+}
+
+export interface NextUploads {
+  now: QueuedUpload[];
+  /** Likely the next ones: their files can be read meanwhile. */
+  soon: QueuedUpload[];
+}
+
+/**
+ * Which waiting jobs start now, in order. Web portals take many files in one go, so that their jobs start together;
+ * the user's limits hold for all others.
+ */
+export function nextUploads(
+  jobs: readonly QueuedUpload[],
+  tasks: ReadonlyMap<number, UploadTask>,
+  conditions: UploadConditions,
+): NextUploads {
+  const next: NextUploads = { now: [], soon: [] };
+  const waiting = jobs.filter(({ stage, failureCode }) => stage === 'waiting' && failureCode !== 'network');
+  if (waiting.length === 0) return next;
+  const uploading = jobs.filter(({ stage }) => stage === 'uploading');
+  const running = countRunning(uploading, tasks);
+  const limits = limitsOf(waiting, conditions);
+  let capacity = limits.total - Math.max(uploading.length, tasks.size);
+
+  const batch = new Set(
+    running.of(AMAZING_AERIALS) > 0 ? [] : planBatch(waiting.filter(({ agency }) => agency === AMAZING_AERIALS)),
+  );
+  for (const job of sortWaitingUploadJobs(waiting, conditions.settings)) {
+    if (capacity <= 0 && next.soon.length === READ_AHEAD) break;
+    if (tasks.has(job.id) || (job.agency === AMAZING_AERIALS && !batch.has(job))) continue;
+    const hasRoom =
+      capacity > 0 &&
+      running.of(job.agency) < limits.of(job.agency) &&
+      running.of(job.agency, job.mediaKind) < limits.of(job.agency, job.mediaKind);
+    if (hasRoom) {
+      running.add(job);
+      next.now.push(job);
+      capacity--;
+    } else if (next.soon.length < READ_AHEAD) next.soon.push(job);
+  }
+  return next;
+}
+
+/** The user's two limits, whatever is stored. */
+export function userLimits({ maxConcurrent, maxPerAgency }: Partial<UploadSettings>): [total: number, agency: number] {
+  const total = within(Math.trunc(Number(maxConcurrent)) || 3, MOST_AT_ONCE);
+  return [total, within(Math.trunc(Number(maxPerAgency)) || 2, total)];
+}
+
+const within = (value: number, most: number): number => Math.min(most, Math.max(1, value));
+
+function limitsOf(waiting: readonly QueuedUpload[], { settings, adobeByBrowser, removesVideoAudio }: UploadConditions) {
+  const [total, perAgency] = userLimits(settings);
+  const portals: Record<string, { all: number; photo: number; video: number }> = {
+    [AMAZING_AERIALS]: { all: BATCH_LIMIT, photo: BATCH_LIMIT, video: BATCH_LIMIT },
+    [GETTY]: { all: 100, photo: 10, video: removesVideoAudio ? 1 : 5 },
+    ...(adobeByBrowser && { [ADOBE]: { all: 20, photo: 10, video: 5 } }),
+  };
+  const raised = Object.keys(portals).find((name) => waiting.some(({ agency }) => agency === name));
+  return {
+    total: Math.max(total, (raised && portals[raised]?.all) || 0),
+    of: (agency: string, kind: 'all' | 'photo' | 'video' = 'all') => portals[agency]?.[kind] ?? perAgency,
+  };
+}
+
+/** By agency and kind of file; an upload that has not claimed its job yet counts too. */
+function countRunning(uploading: readonly QueuedUpload[], tasks: ReadonlyMap<number, UploadTask>) {
+  const counts = new Map<string, number>();
+  const of = (agency: string, kind = '') => counts.get(`${kind} ${agency}`) ?? 0;
+  const add = ({ agency, mediaKind }: UploadTask | QueuedUpload) => {
+    for (const kind of ['', mediaKind]) counts.set(`${kind} ${agency}`, of(agency, kind) + 1);
+  };
+  const claimed = new Set(uploading.map(({ id }) => id));
+  for (const job of [...uploading, ...[...tasks.values()].filter(({ id }) => !claimed.has(id))]) add(job);
+  return { of, add };
+}

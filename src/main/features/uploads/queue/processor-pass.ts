@@ -1,0 +1,156 @@
+import type { UploadSettings } from '../../../../shared/records/upload.ts';
+import { errorText, isRecord } from '../../../../shared/values.ts';
+import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
+import type { Transfers } from '../../../integrations/transports/types.ts';
+import type { GetDatabase, Library, QueuedUpload } from '../../../persistence/operations.ts';
+import type { PortalUploaders } from '../../portals/types.ts';
+import type { InternetOutage } from './internet-outage.ts';
+import { nextUploads } from './next-uploads.ts';
+import type { ActiveUploads, QueueState } from './queue-state.ts';
+
+const RETRYABLE: readonly (string | null)[] = ['transfer', 'agency-connection'];
+const MOST_ATTEMPTS = 3;
+const FIRST_RETRY_MS = 15_000;
+const LATEST_RETRY_MS = 300_000;
+
+interface PassDependencies {
+  state: QueueState;
+  active: ActiveUploads;
+  outage: InternetOutage;
+  getDatabase: GetDatabase;
+  uploadLog: UploadLog;
+  isAccountAuthenticated(): boolean;
+  setUploadSpeedLimit: Transfers['setUploadSpeedLimit'];
+  portals: Pick<
+    PortalUploaders,
+    'closeAdobeBrowserIfIdle' | 'closeGettyBrowserIfIdle' | 'closeAmazingAerialBrowserIfIdle'
+  >;
+  /** Makes files ready whose turn comes soon. */
+  readAhead(paths: readonly string[]): void;
+  /** True when the job has changed: then others may start. */
+  runUploadJob(id: number): Promise<boolean>;
+  /** The steps that send metadata tables; each decides itself whether its time has come. */
+  csvSteps: readonly (() => Promise<void>)[];
+}
+
+/** Looks at the queue and starts what may start. Run every second, and whenever an upload has ended. */
+export function createProcessorPass(dependencies: PassDependencies): () => Promise<void> {
+  const { state, active, outage, getDatabase, uploadLog, isAccountAuthenticated, portals } = dependencies;
+  /** Retries that were refused: they are every second, until the user has changed something. */
+  const refused = new Set<number>();
+  let isRunning = false;
+  let isWantedAgain = false;
+
+  return processUploadQueue;
+
+  async function processUploadQueue(): Promise<void> {
+    const library = getDatabase();
+    if (!isAccountAuthenticated() || !library) return;
+    if (isRunning) {
+      isWantedAgain = true;
+      return;
+    }
+    tellPortals(library.getQueuedUploads());
+    if (state.uploadsPaused) return;
+    isRunning = true;
+    try {
+      const count = library.promoteDueUploadJobs();
+      if (count > 0) uploadLog('info', 'queue.planned-items-due', { count });
+      if (await outage.isOver()) startUploads();
+    } catch (error) {
+      console.warn('Upload queue processing error:', errorText(error));
+    } finally {
+      isRunning = false;
+    }
+    if (isWantedAgain) {
+      isWantedAgain = false;
+      await processUploadQueue();
+    }
+  }
+
+  /** Their hidden windows close when nothing of theirs is left. */
+  function tellPortals(jobs: readonly QueuedUpload[]): void {
+    const agencies = new Set(jobs.map(({ agency }) => agency));
+    portals.closeAdobeBrowserIfIdle(agencies.has('Adobe Stock'));
+    portals.closeGettyBrowserIfIdle(agencies.has('Getty Images / iStock'));
+    portals.closeAmazingAerialBrowserIfIdle(agencies.has('AmazingAerials'));
+  }
+
+  function startUploads(): void {
+    const library = getDatabase();
+    // The internet may have been looked for meanwhile.
+    if (!library || !isAccountAuthenticated() || state.uploadsPaused) return;
+    const settings = readUploadSettings(library);
+    dependencies.setUploadSpeedLimit(settings.speedLimitMbps);
+    putBackOrphans(library);
+    if (settings.retryFailed !== false) retryFailed(library);
+    const conditions = {
+      settings,
+      adobeByBrowser: library.getPreference('uploads.adobeMethod') === 'browser',
+      removesVideoAudio: library.getPreference('metadata.removeVideoAudioBeforeUpload') === true,
+    };
+    const { now, soon } = nextUploads(library.getQueuedUploads(), active.activeUploadTasks, conditions);
+    for (const job of now) start(job);
+    dependencies.readAhead(soon.map(({ sourcePath }) => sourcePath));
+    // Not waited for: a table may take minutes, and photos could go out meanwhile.
+    for (const step of dependencies.csvSteps) step().catch(reportFailure);
+  }
+
+  function start({ id, agency, mediaKind }: QueuedUpload): void {
+    active.activeUploadTasks.set(id, { id, agency, mediaKind });
+    const run = async () => {
+      try {
+        return await dependencies.runUploadJob(id);
+      } finally {
+        active.activeUploadTasks.delete(id);
+      }
+    };
+    const goOn = (hasChanged: boolean) => {
+      // A job that only waits for another one would be tried again at once, for ever.
+      if (hasChanged) void processUploadQueue();
+    };
+    active.follow(run().then(goOn, reportFailure));
+  }
+
+  /** What ended without a word, as on a full disk, is not running any more. */
+  function putBackOrphans(library: Library): void {
+    for (const { id, stage } of library.getQueuedUploads()) {
+      if (stage === 'uploading' && !active.activeUploadTasks.has(id)) library.deferUploadForPause(id);
+    }
+  }
+
+  function retryFailed(library: Library): void {
+    for (const job of library.getQueuedUploads()) {
+      const delayMs = retryDelay(job);
+      if (delayMs === null || library.isUploadSuperseded(job.id)) continue;
+      const details = { jobId: job.id, agency: job.agency };
+      try {
+        library.retryUploadJob(job.id);
+        refused.delete(job.id);
+        uploadLog('info', 'queue.automatic-retry', { ...details, retryCount: job.retryCount, delayMs });
+      } catch (error) {
+        if (refused.has(job.id)) continue;
+        refused.add(job.id);
+        uploadLog('warn', 'queue.automatic-retry-rejected', { ...details, reason: errorText(error) });
+      }
+    }
+  }
+}
+
+/** How long a failed job has waited for its next attempt; null when there is none, or none yet. */
+function retryDelay({ stage, failureCode, retryCount, finishedAt }: QueuedUpload): number | null {
+  const isRetried = stage === 'failed' && RETRYABLE.includes(failureCode) && retryCount < MOST_ATTEMPTS;
+  if (!isRetried || !finishedAt) return null;
+  const delayMs = Math.min(LATEST_RETRY_MS, FIRST_RETRY_MS * 2 ** Math.max(0, retryCount - 1));
+  return Date.now() - Date.parse(finishedAt) >= delayMs ? delayMs : null;
+}
+
+/** As stored: fields may be missing. */
+export function readUploadSettings(library: Pick<Library, 'getPreference'>): Partial<UploadSettings> {
+  const stored = library.getPreference('uploads.settings');
+  return isRecord(stored) ? stored : {};
+}
+
+function reportFailure(error: unknown): void {
+  console.warn('Upload queue processing error:', errorText(error));
+}

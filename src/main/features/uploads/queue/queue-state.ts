@@ -1,0 +1,62 @@
+import type { TransferClient } from '../../../integrations/transports/types.ts';
+
+/** What the queue knows beyond the library, for as long as the program runs. */
+export interface QueueState {
+  uploadsPaused: boolean;
+  /** Raised by every pause and sign-out: an upload that sees another one has been stopped, even if all goes on again. */
+  uploadPauseGeneration: number;
+  /** Since when the internet is away. */
+  internetOutageSince: string | null;
+}
+
+/** A job number, or the name of a metadata table. */
+type UploadKey = number | string;
+
+export interface UploadTask {
+  id: number;
+  agency: string;
+  mediaKind: 'photo' | 'video';
+}
+
+export type ActiveUploads = ReturnType<typeof createActiveUploads>;
+
+export const createQueueState = (): QueueState => ({
+  uploadsPaused: false,
+  uploadPauseGeneration: 0,
+  internetOutageSince: null,
+});
+
+/** The uploads of this process, from their checks to their end. */
+export function createActiveUploads() {
+  const activeUploadClients = new Map<UploadKey, TransferClient>();
+  const activeUploadAbortControllers = new Map<UploadKey, AbortController>();
+  const activeUploadPromises = new Set<Promise<unknown>>();
+  return {
+    activeUploadClients,
+    activeUploadAbortControllers,
+    /** Every upload that has been started and not ended, whatever the library says of its job. */
+    activeUploadTasks: new Map<number, UploadTask>(),
+    /** Those that go through a web portal. */
+    activeUploadMethods: new Map<number, 'browser'>(),
+    activeUploadPromises,
+    /** The names being written on the agencies' servers. */
+    remoteTargetLocks: new Set<string>(),
+    /** What becomes of it, `pending` lists it until then. */
+    follow(upload: Promise<unknown>): void {
+      const settled = upload.catch(() => {}).finally(() => activeUploadPromises.delete(settled));
+      activeUploadPromises.add(settled);
+    },
+    pending: (): Promise<unknown>[] => [...activeUploadPromises],
+    /** Ends all of them as soon as they can; each puts its own job back. */
+    stop(): void {
+      for (const controller of activeUploadAbortControllers.values()) controller.abort();
+      for (const client of activeUploadClients.values()) {
+        try {
+          client.close();
+        } catch {
+          // It is closed already.
+        }
+      }
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { ui } from '../../../../shared/ui.ts';
+import type { Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { AgencyConnections } from '../../agencies/types.ts';
+import type { HashFile } from './hash-files.ts';
+import type { ClaimedUpload, Delivery } from './job-runner.ts';
+import type { ActiveUploads } from './queue-state.ts';
+import { isDreamstimeVector } from './remote-target.ts';
+import { UploadFailure } from './upload-failure.ts';
+import type { UploadFile } from './upload-file.ts';
+import type { UploadNews } from './upload-news.ts';
+import { requireCompanion, uploadVectorCompanion } from './vector-companion.ts';
+
+const SAVED_EVERY_BYTES = 1_048_576;
+const LOGGED_EVERY_PERCENT = 10;
+const LOGGED_EVERY_MS = 30_000;
+
+interface ServerDependencies {
+  uploadToAgency: Transfers['uploadToAgency'];
+  uploadCredentialsForAgency: AgencyConnections['uploadCredentialsForAgency'];
+  hashFile: HashFile;
+  getDatabase: GetDatabase;
+  active: Pick<ActiveUploads, 'activeUploadClients'>;
+  broadcastUploadUpdate: UploadNews['broadcastUploadUpdate'];
+}
+
+/** Sends files to the agencies' servers. */
+export function createServerDelivery(dependencies: ServerDependencies) {
+  const { uploadToAgency, hashFile, active } = dependencies;
+  return {
+    async signIn({ job, log }: ClaimedUpload): Promise<UploadCredentials> {
+      const login = await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind).catch((error) => {
+        if (error?.code === 'ENOENT') return null;
+        throw error;
+      });
+      if (!login?.username || !login.password) {
+        const message = ui`Credentials required for ${job.agency}. Add and test them in Agency settings.`;
+        throw new UploadFailure(message, 'credentials');
+      }
+      log('credentials.available', { credentialsPresent: true });
+      return login;
+    },
+
+    async send(upload: ClaimedUpload, file: UploadFile, credentials: UploadCredentials): Promise<Delivery> {
+      const { job, info, target, signal, log } = upload;
+      const common = {
+        credentials,
+        onClient: (client: { close(): void }) => void active.activeUploadClients.set(job.id, client),
+        onLog: log,
+      };
+      const sendCompanion = () => uploadVectorCompanion(upload, common, { uploadToAgency, hashFile });
+      const is123rfVector = job.agency === '123RF' && /\.eps$/i.test(job.filename);
+      if (is123rfVector) requireCompanion(info);
+      if (isDreamstimeVector(job)) await sendCompanion();
+      const result = await uploadToAgency({
+        ...common,
+        ...target,
+        job: {
+          ...job,
+          sourcePath: file.path,
+          fileSizeBytes: file.size,
+          fingerprint: file.fingerprint,
+          // Job numbers repeat in every library: what lies there from before the first byte is another job's.
+          resetPartial: file.copy !== null || job.bytesSent === 0,
+        },
+        fingerprint: file.fingerprint,
+        signal,
+        verifySource: () => verifySource(upload, file, hashFile),
+        ...createProgress(upload, file.size, dependencies),
+      });
+      if (is123rfVector) {
+        if (upload.isStopped()) throw new UploadFailure(ui('Upload paused by user.'), 'paused');
+        await sendCompanion();
+      }
+      return result;
+    },
+  };
+}
+
+async function verifySource({ job, source }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
+  if ((await hashFile(job.sourcePath)) !== source.fingerprint) {
+    const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
+    throw new UploadFailure(message, 'source-changed');
+  }
+  if (file.copy && (await hashFile(file.path)) !== file.fingerprint) {
+    throw new UploadFailure(ui('The temporary upload copy or package changed during transfer.'), 'source-changed');
+  }
+}
+
+/** Stores what the server holds: by it, the next attempt knows its own file there. */
+function createProgress(
+  { job, log }: ClaimedUpload,
+  size: number,
+  { getDatabase, broadcastUploadUpdate }: ServerDependencies,
+) {
+  let stored = 0;
+  let logged = { percent: -1, at: 0 };
+
+  const store = (bytes: number) => {
+    stored = bytes;
+    getDatabase()?.updateUploadProgress(job.id, bytes);
+    broadcastUploadUpdate();
+  };
+
+  return {
+    onResume(bytes: number): void {
+      log('transfer.offset-set', { bytes });
+      store(bytes);
+    },
+    onProgress(bytes: number): void {
+      const isFirst = stored === 0;
+      if (isFirst || bytes - stored >= SAVED_EVERY_BYTES || bytes >= size) store(bytes);
+      const percent = size > 0 ? Math.min(100, Math.floor((bytes / size) * 100)) : 0;
+      const isDone = percent === 100 && logged.percent < 100;
+      const isNews = percent - logged.percent >= LOGGED_EVERY_PERCENT || Date.now() - logged.at >= LOGGED_EVERY_MS;
+      if (!isDone && !isNews) return;
+      log('transfer.progress', { percent, bytesSent: bytes, totalBytes: size });
+      logged = { percent, at: Date.now() };
+    },
+  };
+}

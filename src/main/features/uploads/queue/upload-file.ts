@@ -1,0 +1,57 @@
+import { rm } from 'node:fs/promises';
+import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import { extensionOf } from '../../../platform/file-names.ts';
+import type { AgencyCopies } from '../agency-copies.ts';
+import type { SilentCopies } from '../silent-copies.ts';
+import type { UploadCopy } from '../upload-copy.ts';
+import type { ClaimedUpload } from './job-runner.ts';
+import { isPackaged } from './remote-target.ts';
+
+/** What is sent: the source file itself, or what was made of it for this one agency. */
+export interface UploadFile extends Pick<UploadCopy, 'path' | 'size' | 'fingerprint'> {
+  copy: UploadCopy | null;
+}
+
+export interface CopyDependencies
+  extends AgencyCopies,
+    Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'> {
+  getDatabase: GetDatabase;
+}
+
+export async function prepareUploadFile(upload: ClaimedUpload, dependencies: CopyDependencies): Promise<UploadFile> {
+  const { job, source } = upload;
+  const copy = await makeCopy(upload, dependencies);
+  // A copy that serves other agencies too goes with the last of their uploads.
+  if (copy?.reusable) upload.cleanUps.push(dependencies.cleanupUnusedSilentVideoCopies);
+  else if (copy) upload.cleanUps.push(() => rm(copy.directory, { recursive: true, force: true }));
+  return copy
+    ? { path: copy.path, size: copy.size, fingerprint: copy.fingerprint, copy }
+    : { path: job.sourcePath, size: source.size, fingerprint: source.fingerprint, copy };
+}
+
+async function makeCopy(
+  { job, info, target, source, log }: ClaimedUpload,
+  copies: CopyDependencies,
+): Promise<UploadCopy | null> {
+  const { agency, sourcePath } = job;
+  if (agency === 'Shutterstock') {
+    const copy = await copies.createShutterstockMetadataUploadCopy(sourcePath, info.metadata);
+    const method = 'temporary copy; source preserved';
+    if (copy) log('metadata.shutterstock-title-description-swapped', { method });
+    if (copy) return copy;
+  }
+  if (isPackaged(job) && agency === 'Depositphotos') {
+    return copies.createDepositphotosUploadPackage(sourcePath, info.metadata);
+  }
+  if (isPackaged(job)) {
+    const copy = await copies.createPond5EpsUploadPackage(sourcePath, info.metadata);
+    log('upload.pond5-eps-packaged', { remoteFilename: target.remoteName, files: 2 });
+    return copy;
+  }
+  const isSilenced = copies.getDatabase()?.getPreference('metadata.removeVideoAudioBeforeUpload') === true;
+  if (!isSilenced || !VIDEO_EXTENSIONS.has(extensionOf(sourcePath))) return null;
+  const copy = await copies.createSilentVideoUploadCopy(sourcePath, source.fingerprint);
+  if (copy) log('video.audio-removed-for-upload', { method: 'temporary stream-copy; source preserved' });
+  return copy;
+}

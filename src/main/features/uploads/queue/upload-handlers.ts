@@ -1,0 +1,184 @@
+import { basename } from 'node:path';
+import type {
+  ListedUploadJob,
+  PreflightResult,
+  UploadFailureDiagnostic,
+  UploadItem,
+  UploadJob,
+} from '../../../../shared/records/upload.ts';
+import { ui } from '../../../../shared/ui.ts';
+import { errorText } from '../../../../shared/values.ts';
+import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
+import type { WorkspaceGroup } from '../../../ipc/caller.ts';
+import type { GetDatabase, Library } from '../../../persistence/operations.ts';
+import { settledWithin } from '../../../platform/settled-within.ts';
+import { type GettyKeywordLibrary, measurePreview, requireGettyKeywords } from './check-upload.ts';
+import type { PreflightDependencies } from './preflight-item.ts';
+import type { ActiveUploads, QueueState } from './queue-state.ts';
+import type { UploadNews } from './upload-news.ts';
+
+const GETTY = 'Getty Images / iStock';
+const STOP_MS = 3000;
+
+interface HandlerDependencies {
+  state: QueueState;
+  active: ActiveUploads;
+  news: UploadNews;
+  getDatabase: GetDatabase;
+  uploadLog: UploadLog;
+  getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
+  inspectAsset: PreflightDependencies['inspectAsset'];
+  preflightItem(item: UploadItem): Promise<PreflightResult>;
+  unconnectedAgencies(sourcePath: string, agencies?: readonly string[]): Promise<string[]>;
+  getGettyKeywordLibrary(): GettyKeywordLibrary | null;
+  cleanupUnusedSilentVideoCopies(): Promise<void>;
+  processUploadQueue(): Promise<void>;
+}
+
+/** What the pages ask of the queue. A refusal reaches them as it was thrown, and the upload log too. */
+export function createUploadHandlers(dependencies: HandlerDependencies): WorkspaceGroup<'uploads'> {
+  const { state, active, news, getDatabase, uploadLog, unconnectedAgencies, processUploadQueue } = dependencies;
+
+  const requireLibrary = (): Library => {
+    const library = getDatabase();
+    if (!library) throw new Error(ui('The library database is unavailable.'));
+    return library;
+  };
+
+  /** Asked with an open library; logs what it refuses. */
+  const logged = async <Result>(event: string, details: Record<string, unknown>, work: () => Result) => {
+    try {
+      return await work();
+    } catch (error) {
+      uploadLog('warn', event, { ...details, reason: errorText(error) });
+      throw error;
+    }
+  };
+
+  return {
+    getUploadQueueItems: (_caller, filter) => getDatabase()?.getUploadQueueItems(filter) ?? [],
+
+    getUploadJobs: (_caller, filter) => {
+      if (!state.uploadsPaused) getDatabase()?.promoteDueUploadJobs();
+      const jobs = getDatabase()?.getUploadJobs(filter) ?? [];
+      const withMethod = (job: UploadJob): ListedUploadJob =>
+        Object.assign(job, { uploadMethod: active.activeUploadMethods.get(job.id) ?? null });
+      return jobs.map(withMethod);
+    },
+    countUploadJobs: (_caller, filter) => getDatabase()?.countUploadJobs(filter) ?? 0,
+
+    getRecentFailedUploadDiagnostics: dependencies.getRecentFailedUploadDiagnostics,
+    preflightUploadItem: (_caller, item) => dependencies.preflightItem(item),
+    getUnconnectedAgencies: (_caller, { sourcePath, agencies }) => unconnectedAgencies(String(sourcePath), agencies),
+
+    getUploadsPaused: () => state.uploadsPaused,
+
+    setUploadsPaused: async (_caller, paused) => {
+      const hasChanged = state.uploadsPaused !== Boolean(paused);
+      const activeTransfers = active.activeUploadClients.size;
+      state.uploadsPaused = Boolean(paused);
+      getDatabase()?.savePreference('uploads.paused', state.uploadsPaused);
+      if (state.uploadsPaused) await stopUploads();
+      if (hasChanged) uploadLog('info', state.uploadsPaused ? 'queue.paused' : 'queue.resumed', { activeTransfers });
+      return state.uploadsPaused;
+    },
+
+    scheduleUploadJobs: async (_caller, input) => {
+      const library = requireLibrary();
+      const { sourcePath, agencies = [], scheduledAt = null, batchId = null } = input ?? {};
+      const filename = basename(String(sourcePath));
+      return logged('queue.add-rejected', { filename, agencies }, async () => {
+        await requireConnections(sourcePath, agencies);
+        if (agencies.includes(GETTY)) {
+          const metadata = library.getUploadPreflightInfo(sourcePath, GETTY)?.metadata ?? {};
+          await requireGettyKeywords(metadata, dependencies.getGettyKeywordLibrary());
+        }
+        for (const agency of agencies) await measurePreview({ sourcePath, agency }, dependencies.inspectAsset);
+        const jobs = requireLibrary().scheduleUploadJobs(sourcePath, agencies, scheduledAt, batchId);
+        uploadLog('info', scheduledAt === null ? 'queue.items-added' : 'queue.items-planned', {
+          filename,
+          count: jobs.length,
+          agencies: jobs.map(({ agency }) => agency),
+          scheduledAt,
+          jobIds: jobs.map(({ id }) => id),
+        });
+        tell([{ sourcePath }]);
+        return jobs;
+      });
+    },
+
+    runPlannedUploadsNow: async (_caller, input) => {
+      const library = requireLibrary();
+      const { all = false, jobIds, jobId } = input ?? {};
+      const chosen = all === true ? null : Array.isArray(jobIds) ? jobIds : [Number(jobId)];
+      return logged('queue.planned-items-start-now-rejected', { jobId: jobId ?? null, all: all === true }, () => {
+        const moved = library.movePlannedUploadJobsToWaiting(chosen);
+        const ids = moved.map(({ id }) => id);
+        uploadLog('info', 'queue.planned-items-started-now', { count: moved.length, jobIds: ids });
+        tell(moved);
+        void processUploadQueue();
+        return moved;
+      });
+    },
+
+    reschedulePlannedUploadBatch: (_caller, { jobIds, scheduledAt }) => {
+      const count = requireLibrary().reschedulePlannedUploadJobs(jobIds, scheduledAt);
+      uploadLog('info', 'queue.planned-batch-rescheduled', { count, scheduledAt, jobIds });
+      news.broadcastUploadUpdate();
+      return { count, scheduledAt };
+    },
+
+    removeUploadQueueItem: async (_caller, entry) => {
+      requireLibrary();
+      const jobId = entry?.id ?? null;
+      return logged('queue.remove-rejected', { jobId, agency: entry?.agency ?? null }, async () => {
+        await endOf(jobId);
+        const removed = requireLibrary().removeUploadQueueItem(entry);
+        const { sourcePath, agency } = removed;
+        uploadLog('info', 'queue.item-removed', { filename: basename(sourcePath), agency, jobId });
+        tell([removed]);
+        await dependencies.cleanupUnusedSilentVideoCopies();
+        return removed;
+      });
+    },
+
+    retryUploadJob: async (_caller, id) => {
+      const library = requireLibrary();
+      const jobId = Number(id);
+      return logged('queue.retry-rejected', { jobId }, () => {
+        const job = library.getUploadJob(jobId);
+        library.retryUploadJob(jobId);
+        uploadLog('info', 'queue.retry-requested', { jobId, agency: job?.agency, filename: job?.filename });
+        if (job) tell([job]);
+        return true as const;
+      });
+    },
+  };
+
+  async function requireConnections(sourcePath: string, agencies: string[]): Promise<void> {
+    const names = await unconnectedAgencies(String(sourcePath ?? ''), agencies);
+    if (names.length === 0) return;
+    throw new Error(ui`Not connected: ${names.join(', ')}. Connect in Agency settings first.`);
+  }
+
+  /** A job that was paused a moment ago may just be getting its final name on the server. */
+  async function endOf(jobId: number | null): Promise<void> {
+    const task = jobId === null ? undefined : active.activeUploadTasks.get(jobId);
+    if (task && getDatabase()?.getUploadJob(task.id)?.failureCode === 'paused')
+      await settledWithin(active.pending(), STOP_MS);
+  }
+
+  async function stopUploads(): Promise<void> {
+    // First: whoever is stopped must see that it was a pause.
+    state.uploadPauseGeneration++;
+    active.stop();
+    const running = getDatabase()?.getUploadJobs({ stages: ['uploading'] }) ?? [];
+    if (getDatabase()?.deferUploadingJobsForPause()) tell(running);
+    await settledWithin(active.pending(), STOP_MS);
+  }
+
+  function tell(items: readonly Pick<UploadItem, 'sourcePath'>[]): void {
+    void news.broadcastUploadAssetStates(items);
+    if (items.length > 0) news.broadcastUploadUpdate();
+  }
+}

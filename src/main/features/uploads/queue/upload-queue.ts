@@ -1,0 +1,121 @@
+import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
+import type { UploadFailureDiagnostic, UploadJob } from '../../../../shared/records/upload.ts';
+import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
+import { internetAvailable } from '../../../integrations/transports/network.ts';
+import type { Transfers } from '../../../integrations/transports/types.ts';
+import type { WorkspaceGroup } from '../../../ipc/caller.ts';
+import type { PageMessages } from '../../../ipc/page-messages.ts';
+import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { AgencyConnections } from '../../agencies/types.ts';
+import type { Portals } from '../../portals/types.ts';
+import type { AgencyCopies } from '../agency-copies.ts';
+import type { SilentCopies } from '../silent-copies.ts';
+import { createUploadCheck, type GettyKeywordLibrary } from './check-upload.ts';
+import { createAgencyConnectionCheck } from './connection-check.ts';
+import { createCsvBatches } from './csv-batches.ts';
+import { createDelivery } from './deliver-upload.ts';
+import type { HashFile } from './hash-files.ts';
+import { createInternetOutage } from './internet-outage.ts';
+import { createJobRunner } from './job-runner.ts';
+import type { UploadOutcome } from './outcome-reporter.ts';
+import { createPortalDeliveries } from './portal-delivery.ts';
+import { createItemPreflight } from './preflight-item.ts';
+import { createProcessorPass } from './processor-pass.ts';
+import { createActiveUploads, createQueueState } from './queue-state.ts';
+import { createServerDelivery } from './server-delivery.ts';
+import { createSourceFiles } from './source-files.ts';
+import { prepareUploadFile } from './upload-file.ts';
+import { createUploadHandlers } from './upload-handlers.ts';
+import { createUploadNews } from './upload-news.ts';
+
+export interface UploadQueueDependencies extends AgencyConnections, Transfers, AgencyCopies {
+  getDatabase: GetDatabase;
+  messages: Pick<PageMessages, 'toAll'>;
+  uploadLog: UploadLog;
+  getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
+  discardUploadDiagnostic(jobId: number): void;
+  portals: Portals;
+  silentCopies: Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'>;
+  inspectAsset(path: string): Promise<AssetRecord | null>;
+  settleWords(path: string): Promise<void>;
+  /** Tells all windows what has become of a file at its agencies. */
+  tellStatuses(path: string): void;
+  readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
+  /** Null until the keyword services exist. */
+  getGettyKeywordLibrary(): GettyKeywordLibrary | null;
+  hashFile: HashFile;
+  isAccountAuthenticated(): boolean;
+  reportUploadOutcome(job: UploadJob, outcome: UploadOutcome): void;
+  internetAvailable?(): Promise<boolean>;
+}
+
+export interface UploadQueue {
+  handlers: WorkspaceGroup<'uploads'>;
+  /** One look at the queue: starts what may start. */
+  processUploadQueue(): Promise<void>;
+  /** What the program knew of a pause and an outage when it ended. */
+  restoreState(isPaused: boolean, outageSince: string | null): void;
+  /** Ends the uploads without changing the user's choice: the next start goes on with them. */
+  pauseForShutdown(): void;
+  /** Nobody is signed in any more. */
+  lockForAccount(): void;
+  isPaused(): boolean;
+  pendingUploads(): Promise<unknown>[];
+}
+
+/** Sends queued files to their agencies: a few at a time, each once, through pauses, outages and restarts. */
+export function createUploadQueue(dependencies: UploadQueueDependencies): UploadQueue {
+  const { getDatabase, silentCopies } = dependencies;
+  const state = createQueueState();
+  const active = createActiveUploads();
+  const news = createUploadNews(dependencies);
+  const shared = { internetAvailable, ...dependencies, ...news, state, active, news };
+
+  const outage = createInternetOutage(shared);
+  const sources = createSourceFiles(shared);
+  const runUploadJob = createJobRunner({
+    ...shared,
+    ...outage,
+    ...sources,
+    checkUpload: createUploadCheck(shared),
+    deliver: createDelivery({
+      getDatabase,
+      server: createServerDelivery(shared),
+      portals: createPortalDeliveries(shared),
+      prepareFile: (upload) => prepareUploadFile(upload, { ...shared, ...silentCopies }),
+    }),
+  });
+  const { uploadCompletedVideoHiveCsv, uploadCompletedDreamstimeCsv } = createCsvBatches(shared);
+  const processUploadQueue = createProcessorPass({
+    ...shared,
+    ...sources,
+    outage,
+    runUploadJob,
+    csvSteps: [uploadCompletedVideoHiveCsv, uploadCompletedDreamstimeCsv],
+  });
+
+  return {
+    handlers: createUploadHandlers({
+      ...shared,
+      ...silentCopies,
+      processUploadQueue,
+      preflightItem: createItemPreflight(shared),
+      unconnectedAgencies: createAgencyConnectionCheck(getDatabase, dependencies.uploadCredentialsForAgency),
+    }),
+    processUploadQueue,
+    restoreState(isPaused, outageSince) {
+      state.uploadsPaused = isPaused;
+      state.internetOutageSince = outageSince;
+    },
+    pauseForShutdown() {
+      state.uploadsPaused = true;
+      active.stop();
+    },
+    lockForAccount() {
+      state.uploadPauseGeneration++;
+      active.stop();
+    },
+    isPaused: () => state.uploadsPaused,
+    pendingUploads: active.pending,
+  };
+}

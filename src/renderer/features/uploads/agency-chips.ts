@@ -1,0 +1,119 @@
+import type { ConnectionCheck } from '../../../shared/records/agency.ts';
+import { ui } from '../../../shared/ui.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element } from '../../runtime/elements.ts';
+import { reasonOf } from './entry-texts.ts';
+import { GETTY } from './queue-entry.ts';
+
+/** The cards on which a login is entered, in Agency settings. */
+const CARDS: Record<string, string> = {
+  'Adobe Stock': 'adobe-browser-connection-card',
+  Pond5: 'pond5-connection-card',
+  AmazingAerials: 'amazing-aerial-connection-card',
+  [GETTY]: 'getty-connection-card',
+};
+
+type Look = 'good' | 'pending' | 'warning' | 'error';
+
+/**
+ * Shows for each agency with waiting or running uploads whether it can be reached. It is asked once, and again when
+ * the user presses its state; `whenKnown` follows each answer.
+ */
+export function createAgencyChips({ api }: Pick<WorkspaceContext, 'api'>, whenKnown: () => void) {
+  const list = element('ul', { className: 'upload-connections', 'aria-live': 'polite' });
+  let agencies: string[] = [];
+  const states = new Map<string, ConnectionCheck>();
+  const checks = new Set<string>();
+  let drawn = '';
+
+  function draw(): void {
+    const content = JSON.stringify(agencies.map((agency) => [agency, states.get(agency)]));
+    if (content === drawn) return;
+    drawn = content;
+    const nothing = element('li', {}, ui('No agencies are currently uploading.'));
+    list.replaceChildren(...(agencies.length > 0 ? agencies.map(chip) : [nothing]));
+  }
+
+  function chip(agency: string): HTMLElement {
+    const [look, ...content] = connection(agency, states.get(agency));
+    const name = element('b', { translate: 'no' }, agency);
+    return element('li', { className: `upload-connection ${look}` }, name, ' ', ...content);
+  }
+
+  function connection(agency: string, check: ConnectionCheck | undefined): [Look, HTMLElement] {
+    const text = (label: string) => element('span', {}, label);
+    const action = (label: string, onclick: () => void) =>
+      element('button', { type: 'button', className: 'text-button', title: check?.message ?? '', onclick }, label);
+    const signIn = (label: string) => action(label, () => openCard(agency));
+    switch (check?.state) {
+      case 'connected':
+        return ['good', text(ui('Connected'))];
+      case 'deferred':
+        return ['pending', text(ui('Sign-in checked when upload starts'))];
+      case 'credentials-required':
+        return ['warning', signIn(agency === 'Adobe Stock' ? ui('Sign-in required') : ui('Credentials required'))];
+      case 'renew-credentials':
+        return ['error', signIn(ui('Renew credentials'))];
+      case 'check-failed':
+        return ['warning', action(ui('Connection unavailable · retry'), () => checkAgain(agency))];
+      case 'unsupported':
+        return ['pending', text(ui('Connection check unavailable'))];
+      default:
+        return ['pending', text(ui('Signing in…'))];
+    }
+  }
+
+  function openCard(agency: string): void {
+    states.delete(agency);
+    document.querySelector<HTMLElement>('.sidebar-page-link[data-page="agency-inclusion"]')?.click();
+    requestAnimationFrame(() => {
+      const card = document.getElementById(CARDS[agency] ?? 'shutterstock-connection-card');
+      card?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+    });
+  }
+
+  function checkAgain(agency: string): void {
+    states.delete(agency);
+    sync(agencies);
+  }
+
+  function sync(names: readonly string[]): void {
+    agencies = [...new Set(names)];
+    for (const agency of states.keys()) if (!agencies.includes(agency)) states.delete(agency);
+    for (const agency of agencies) {
+      if (states.has(agency) || checks.has(agency)) continue;
+      // Its sign-in is tested when its upload starts.
+      if (agency === GETTY) states.set(agency, { state: 'deferred' });
+      else void check(agency);
+    }
+    draw();
+  }
+
+  async function check(agency: string): Promise<void> {
+    states.set(agency, { state: 'checking' });
+    checks.add(agency);
+    let result: ConnectionCheck;
+    try {
+      const answer: ConnectionCheck | null = await api.checkSavedAgencyConnection(agency);
+      result = answer ?? { state: 'check-failed', message: ui('No connection status returned.') };
+    } catch (error) {
+      result = { state: 'check-failed', message: reasonOf(error, ui('Could not check the connection.')) };
+    }
+    checks.delete(agency);
+    if (agencies.includes(agency)) states.set(agency, result);
+    draw();
+    whenKnown();
+  }
+
+  return {
+    list,
+    sync,
+    stateOf: (agency: string) => states.get(agency),
+    /** The news of an upload that signs in; nothing forgets what is known. */
+    note(agency: string, result: ConnectionCheck | null): void {
+      if (result) states.set(agency, result);
+      else states.delete(agency);
+      draw();
+    },
+  };
+}

@@ -1,0 +1,25 @@
+import { ui } from '../../../shared/ui.ts';
+
+const BYTES_PER_MB = 1_000_000;
+
+/** Agencies count in decimal megabytes; nothing for an unknown size. */
+export function uploadSize(bytes: number | null | undefined): string {
+  if (!bytes || bytes < 0 || !Number.isFinite(bytes)) return '';
+  return bytes >= 1000 * BYTES_PER_MB
+    ? `${(bytes / (1000 * BYTES_PER_MB)).toFixed(2)} GB`
+    : `${(bytes / BYTES_PER_MB).toFixed(1)} MB`;
+}
+
+/** The name of the folder that holds the file. */
+export const folderOf = (sourcePath: string): string =>
+  sourcePath.split(/[/\\]/).filter(Boolean).at(-2) ?? ui('Library');
+
+export const mediaName = ({ mediaKind }: { mediaKind: string }): string =>
+  mediaKind === 'video' ? ui('Video') : ui('Photo');
+
+/** The facts of a line; each is translated by itself. */
+export const joined = (...facts: (string | null | undefined)[]): string => facts.filter(Boolean).join(' · ');
+
+/** The error's own text, which comes from the main process, or the given one. */
+export const reasonOf = (error: unknown, otherwise: string): string =>
+  (error instanceof Error && error.message) || otherwise;

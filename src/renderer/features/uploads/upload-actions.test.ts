@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
+import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
+import type { WorkspaceBindings } from '../../runtime/context.ts';
+import { createRendererContext } from '../../runtime/create-context.ts';
+import { assetIndex } from '../../runtime/keys.ts';
+import { initialize } from './upload-actions.ts';
+
+const AGENCIES = ['Shutterstock', 'Pond5', 'Dreamstime'];
+
+beforeEach(() => {
+  document.body.innerHTML = `<div class="active" id="delivery-panel"><div id="agency-list">${AGENCIES.map(
+    (_agency, index) => `<input type="checkbox" data-upload-agency="${index}"><select data-agency="${index}"></select>`,
+  ).join('')}</div><button id="schedule-upload"></button><button id="upload-now"></button></div>`;
+});
+
+interface Scene {
+  /** The status of each photo at each agency; all are ticked. */
+  photos: Record<string, Partial<Record<string, DeliveryStatus>>>;
+  unconnected?: string[];
+  queued?: { sourcePath: string; agency: string }[];
+}
+
+async function open({ photos, unconnected = [], queued = [] }: Scene) {
+  const toasts: string[] = [];
+  const scheduleUploadJobs = vi.fn(async ({ agencies }: { agencies: string[] }) => agencies);
+  const context = createRendererContext({
+    getUnconnectedAgencies: async ({ agencies }: { agencies: string[] }) =>
+      agencies.filter((agency) => unconnected.includes(agency)),
+    getUploadJobs: async ({ sourcePath }: { sourcePath?: string }) =>
+      queued.filter((job) => !sourcePath || job.sourcePath === sourcePath),
+    scheduleUploadJobs,
+  } as unknown as WorkspaceApi);
+  const { actions, state } = context;
+  state.assets.items = Object.keys(photos).map((path) => assetAt(path));
+  state.selection.index = assetIndex(0);
+  state.selection.indexes = new Set(state.assets.items.map((_asset, index) => assetIndex(index)));
+  const statusOf = ({ path }: AssetRecord, agency: string) => photos[path]?.[agency] ?? 'Not eligible';
+  const changeStatuses = vi.fn(async () => true);
+  context.bindings = {
+    agencyNames: AGENCIES,
+    showMoveToast: (message: string) => toasts.push(message),
+    agencyDeliveryStatus: statusOf,
+    isAgencyIncluded: () => true,
+    filenameRuleIssues: () => [],
+    assetCanUploadToAgency: (asset: AssetRecord, agency: string) => statusOf(asset, agency) !== 'Not eligible',
+    getSelectedUploadTargets: () => AGENCIES,
+    changeStatuses,
+  } as unknown as WorkspaceBindings;
+  for (const name of ['renderAgencies', 'renderGrid'] as const) actions.define(name, () => {});
+  initialize(context);
+  const button = (id: string) => document.querySelector(`#${id}`) as HTMLButtonElement;
+  await vi.waitFor(() => expect(button('upload-now').title).not.toBe('Checking upload queue…'));
+  return { context, toasts, scheduleUploadJobs, changeStatuses, button };
+}
+
+const tick = (agency: string) =>
+  document.querySelector(`[data-upload-agency="${AGENCIES.indexOf(agency)}"]`) as HTMLInputElement;
+
+test('what is ready and connected is queued; the closing message names the rest', async () => {
+  const { toasts, scheduleUploadJobs, button } = await open({
+    photos: {
+      '/a.jpg': { Shutterstock: 'To upload', Pond5: 'To upload', Dreamstime: 'Metadata' },
+      '/b.jpg': { Shutterstock: 'Online' },
+    },
+    unconnected: ['Pond5'],
+  });
+  button('upload-now').click();
+  await vi.waitFor(() => expect(toasts).toHaveLength(1));
+  expect(toasts).toEqual([
+    '1/2 selected items moved to the upload queue. Skipped: Pond5: not connected; Dreamstime: incomplete metadata.',
+  ]);
+  expect(scheduleUploadJobs.mock.calls).toEqual([[{ sourcePath: '/a.jpg', agencies: ['Shutterstock'] }]]);
+});
+
+test('what is in the queue already is locked and not sent again', async () => {
+  const { button } = await open({
+    photos: { '/a.jpg': { Shutterstock: 'To upload', Pond5: 'To upload' } },
+    unconnected: ['Pond5'],
+    queued: [{ sourcePath: '/a.jpg', agency: 'Shutterstock' }],
+  });
+  expect(button('upload-now').disabled).toBe(true);
+  expect(AGENCIES.map((agency) => tick(agency).title)).toEqual([
+    'Already in the upload queue for this agency.',
+    'Not connected. Connect this agency in Agency settings.',
+    'This asset is not eligible for this agency.',
+  ]);
+});
+
+test('a plan needs a time in the future, and its files share one batch', async () => {
+  const ready = { Shutterstock: 'To upload' } as const;
+  const { toasts, scheduleUploadJobs, button } = await open({ photos: { '/a.jpg': ready, '/b.jpg': ready } });
+  button('schedule-upload').click();
+  await vi.waitFor(() => expect(document.querySelector('dialog[open]')).not.toBeNull());
+  const dialog = document.querySelector('dialog[open]') as HTMLDialogElement;
+  expect(dialog.querySelector('.schedule-agencies')?.textContent).toBe('Shutterstock2 assets');
+  const field = dialog.querySelector('input') as HTMLInputElement;
+  const submit = () => dialog.querySelector('form')?.dispatchEvent(new Event('submit', { cancelable: true }));
+  field.value = '2020-01-01T10:00';
+  submit();
+  expect(dialog.querySelector('[role=alert]')?.textContent).toBe('Choose a future date and time.');
+  field.value = '2099-01-01T10:00';
+  submit();
+  await vi.waitFor(() => expect(dialog.open).toBe(false));
+  expect(toasts).toEqual(['2/2 selected items added to the scheduled upload queue.']);
+  const plans = scheduleUploadJobs.mock.calls.map(([input]) => input as unknown as Record<string, string>);
+  expect(new Set(plans.map(({ batchId }) => batchId)).size).toBe(1);
+  expect(plans[0]?.scheduledAt).toBe(new Date('2099-01-01T10:00').toISOString());
+});
+
+test('nothing is queued when the permission for a repeat could not be saved', async () => {
+  const { context, toasts, scheduleUploadJobs, button } = await open({
+    photos: { '/a.jpg': { Shutterstock: 'To upload' } },
+  });
+  context.extensions.ferlaneDuplicateAuthorizationPending = Promise.resolve(false);
+  button('upload-now').click();
+  await vi.waitFor(() => expect(toasts[0]).toMatch(/^The confirmed repeat-upload permission could not be saved/));
+  expect(scheduleUploadJobs).not.toHaveBeenCalled();
+});

@@ -1,0 +1,187 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { isExclusive, selectionConflict, selectionMessage } from '../../../shared/rules/exclusive-agencies.ts';
+import { ui } from '../../../shared/ui.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { element } from '../../runtime/elements.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
+import { createDateDialog } from './date-dialog.ts';
+import { reasonOf } from './entry-texts.ts';
+import { type SkippedAgencies, skippedReason, skippedSentence } from './skipped-agencies.ts';
+import { ACTIVE_STAGES, createUploadLocks, includedFor, uploadableAssets } from './upload-locks.ts';
+
+/** One selected asset with the agencies to try. */
+interface UploadRequestItem {
+  asset: AssetRecord;
+  agencies: string[];
+}
+
+interface UploadRequest {
+  items: UploadRequestItem[];
+  /** Also the assets that have no agency to go to. */
+  selectedCount: number;
+}
+
+const HOUR_MS = 3_600_000;
+
+/** The buttons "Upload now" and "Schedule upload" below the inspector's agency list. */
+export function initialize(context: WorkspaceContext): void {
+  const schedule = document.querySelector<HTMLButtonElement>('#schedule-upload');
+  const now = document.querySelector<HTMLButtonElement>('#upload-now');
+  if (schedule && now) connect(context, { schedule, now });
+}
+
+function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonElement; now: HTMLButtonElement }): void {
+  const { actions, api, bindings, extensions, state } = context;
+  const { showMoveToast } = bindings;
+  let isBusy = false;
+  let planned: UploadRequest | null = null;
+  const locks = createUploadLocks(context, buttons, () => isBusy);
+
+  const counts = element('ul', { className: 'schedule-agencies', 'aria-label': ui('Assets per agency') });
+  const dialog = createDateDialog({
+    id: 'schedule-upload',
+    title: ui('Schedule upload'),
+    submitLabel: ui('Plan upload'),
+    content: counts,
+    failure: ui('Could not add the upload.'),
+    submit: async (time) => planned !== null && send(planned, time),
+  });
+
+  actions.extend('renderAgencies', (render) => () => {
+    render();
+    void locks.check();
+  });
+  extensions.refreshFerlaneUploadLocks = locks.check;
+  void locks.check();
+  buttons.now.addEventListener('click', () => void begin((request) => send(request, null)));
+  buttons.schedule.addEventListener('click', () => {
+    void begin((request) => {
+      planned = request;
+      counts.replaceChildren(...countRows(request));
+      dialog.open(new Date(Date.now() + HOUR_MS));
+    });
+  });
+
+  /** Hands the selection over, once a repeat upload that the user has just confirmed is permitted. */
+  async function begin(proceed: (request: UploadRequest) => unknown): Promise<void> {
+    try {
+      await repeatIsPermitted();
+      await proceed(selectedRequest());
+    } catch (error) {
+      showMoveToast(reasonOf(error, ui('Could not add the upload.')));
+    }
+  }
+
+  async function repeatIsPermitted(): Promise<void> {
+    const pending = extensions.ferlaneDuplicateAuthorizationPending;
+    if (!pending) return;
+    const isPermitted = await pending;
+    if (extensions.ferlaneDuplicateAuthorizationPending === pending)
+      delete extensions.ferlaneDuplicateAuthorizationPending;
+    if (isPermitted) return;
+    throw new Error(
+      ui('The confirmed repeat-upload permission could not be saved. Reset the delivery status and confirm again.'),
+    );
+  }
+
+  function selectedRequest(): UploadRequest {
+    if (!activeAsset(state)?.path) throw new Error(ui('Select an asset in a folder first.'));
+    const assets = uploadableAssets(state);
+    const items = assets
+      .map((asset) => {
+        const targets = bindings.getSelectedUploadTargets(asset, includedFor(context, asset));
+        return { asset, agencies: [...targets].filter((agency) => bindings.assetCanUploadToAgency(asset, agency)) };
+      })
+      .filter(({ agencies }) => agencies.length > 0);
+    if (items.length === 0) throw new Error(ui('None of the selected agencies are enabled for these assets.'));
+    return { items, selectedCount: assets.length };
+  }
+
+  function countRows({ items }: UploadRequest): HTMLElement[] {
+    return bindings.agencyNames.flatMap((agency) => {
+      const count = items.filter(
+        ({ asset, agencies }) =>
+          agencies.includes(agency) && bindings.agencyDeliveryStatus(asset, agency) === 'To upload',
+      ).length;
+      if (count === 0) return [];
+      const text = count === 1 ? ui('1 asset') : ui`${count} assets`;
+      return [element('li', {}, element('span', { translate: 'no' }, agency), element('span', {}, text))];
+    });
+  }
+
+  /** Answers false when nothing was decided about the assets. */
+  async function send({ items, selectedCount }: UploadRequest, time: Date | null): Promise<boolean> {
+    isBusy = true;
+    locks.apply();
+    const skipped: SkippedAgencies = new Map();
+    const plan = time ? { scheduledAt: time.toISOString(), batchId: crypto.randomUUID() } : {};
+    let queued = 0;
+    try {
+      const jobs = await api.getUploadJobs({ stages: ACTIVE_STAGES });
+      const active = new Set(jobs.map(({ sourcePath, agency }) => `${sourcePath}\0${agency}`));
+      for (const item of items) {
+        const agencies = await agenciesToQueue(item, active, skipped);
+        if (agencies.length > 0 && (await queue(item.asset, agencies, plan))) queued += 1;
+      }
+      actions.renderGrid();
+      void extensions.refreshFerlaneUploadQueue?.();
+      const text = time
+        ? ui`${queued}/${selectedCount} selected items added to the scheduled upload queue.`
+        : ui`${queued}/${selectedCount} selected items moved to the upload queue.`;
+      showMoveToast(`${text}${skippedSentence(skipped)}`);
+      return true;
+    } catch (error) {
+      showMoveToast(reasonOf(error, ui('Could not add the upload.')));
+      return false;
+    } finally {
+      isBusy = false;
+      actions.renderAgencies();
+    }
+  }
+
+  /** The asset's agencies that are ready and connected; the others are noted with their reasons. */
+  async function agenciesToQueue(
+    { asset, agencies }: UploadRequestItem,
+    active: ReadonlySet<string>,
+    skipped: SkippedAgencies,
+  ): Promise<string[]> {
+    const statuses = new Map(agencies.map((agency) => [agency, bindings.agencyDeliveryStatus(asset, agency)]));
+    const ready = agencies.filter(
+      (agency) => statuses.get(agency) === 'To upload' && !active.has(`${asset.path}\0${agency}`),
+    );
+    const unconnected =
+      ready.length > 0 ? await api.getUnconnectedAgencies({ sourcePath: asset.path, agencies: ready }) : [];
+    for (const agency of unconnected) skipped.set(agency, ui('not connected'));
+    for (const agency of agencies) {
+      const reason = skippedReason(statuses.get(agency) ?? '');
+      if (!ready.includes(agency) && !skipped.has(agency) && reason) skipped.set(agency, reason);
+    }
+    return ready.filter((agency) => !unconnected.includes(agency));
+  }
+
+  async function queue(
+    asset: AssetRecord,
+    agencies: string[],
+    plan: { scheduledAt?: string; batchId?: string },
+  ): Promise<boolean> {
+    try {
+      const exclusive = bindings.agencyNames.filter((agency) =>
+        isExclusive(agency, state.delivery.agencyInclusion[agency]?.exclusive),
+      );
+      const conflict = selectionConflict(agencies, exclusive);
+      if (conflict) {
+        showMoveToast(ui`${asset.name}: ${selectionMessage(conflict)}`);
+        return false;
+      }
+      // The queue takes only what the library holds as "To upload"; until now that was derived.
+      const ready = Object.fromEntries(agencies.map((agency) => [agency, { status: 'To upload' as const }]));
+      if (!(await bindings.changeStatuses(asset, ready)))
+        throw new Error(`Could not save ${asset.name} before queuing it.`);
+      const jobs = await api.scheduleUploadJobs({ sourcePath: asset.path, agencies, ...plan });
+      return jobs.length > 0;
+    } catch (error) {
+      console.warn(`Could not queue ${asset.name}:`, error);
+      return false;
+    }
+  }
+}

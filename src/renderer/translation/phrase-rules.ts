@@ -1,0 +1,96 @@
+import { literal, type TextRule, type TranslateFragment, translateWithRules } from '../../shared/translation/rule.ts';
+import { localeIndex, type TranslationTable, translated } from '../../shared/translation/table.ts';
+import { agencyMessages, amazingAerialMessages } from './agency-messages.ts';
+
+const pick = (language: string, ...texts: [string, string, string]): string => texts[localeIndex(language) ?? 0];
+
+/** The agencies' sentences about a file, which begin with their names. */
+function agencyRule(agencies: string, messages: TranslationTable): TextRule {
+  const known = Object.keys(messages).map(literal).join('|');
+  return {
+    shape: '',
+    pattern: new RegExp(`^(${agencies}):? (${known})$`),
+    translate: ([agency = '', message = ''], language) =>
+      (translated(messages, message, language) ?? message).replaceAll('{a}', () => agency),
+  };
+}
+
+/** Rules that do more than put parts in other places. The first that matches decides. */
+export const phraseRules: readonly TextRule[] = [
+  {
+    shape: 'Ctrl+Space',
+    pattern: /^(.*(?:\+\s*|[⌘⌥⇧]))Space$/s,
+    translate: ([keys = ''], _language, fragment) => keys + fragment('Space'),
+  },
+  {
+    shape: 'Copy {1}',
+    pattern: /^(Copy|Paste) (Title|Description|Location|Keywords|Categories|Category 1|Category 2|Price|Release)$/,
+    translate: ([action, field = ''], language, fragment) => {
+      const name = fragment(field);
+      return action === 'Copy'
+        ? pick(language, `Copiar ${name.toLowerCase()}`, `${name} kopiëren`, `${name} kopieren`)
+        : pick(language, `Pegar ${name.toLowerCase()}`, `${name} plakken`, `${name} einfügen`);
+    },
+  },
+  {
+    shape: 'No {1} to copy',
+    pattern: /^No (title|description|location|keywords|categories|price|release) to copy$/,
+    translate: ([field = ''], language, fragment) => {
+      const name = fragment(field.charAt(0).toUpperCase() + field.slice(1));
+      const small = name.toLowerCase();
+      return pick(
+        language,
+        `No hay ${small} para copiar`,
+        `Geen ${small} om te kopiëren`,
+        `Keine Daten für ${name} zum Kopieren`,
+      );
+    },
+  },
+  {
+    shape: '{1} Skipped: {2}.',
+    pattern: /^(\d+\/\d+ selected items .+?\.) Skipped: (.+)\.$/s,
+    translate: ([sentence = '', skipped = ''], language, fragment) => {
+      const entries = skipped.split('; ').map((entry) => translateReason(entry, fragment));
+      return `${fragment(sentence)} ${pick(language, 'Omitido', 'Overgeslagen', 'Übersprungen')}: ${entries.join('; ')}.`;
+    },
+  },
+  agencyRule('123RF|Storyblocks', agencyMessages),
+  agencyRule('AmazingAerials', amazingAerialMessages),
+];
+
+const STATUSES =
+  'Not eligible|Exclusive lock|Needs metadata|To upload|In queue|Queued|Uploaded|Online|Rejected|In review|To correct';
+
+/** Of tooltips: an agency and where a file stands with it. */
+export const statusRule: TextRule = {
+  shape: '{1}: {2}',
+  pattern: new RegExp(`^(.+): (${STATUSES})$`, 's'),
+  translate: ([agency = '', status = ''], _language, fragment) => `${agency}: ${fragment(status)}`,
+};
+
+/** "Pond5: not connected": the agency's name stays. */
+function translateReason(entry: string, fragment: TranslateFragment): string {
+  const place = entry.lastIndexOf(': ');
+  return place < 0 ? fragment(entry) : `${entry.slice(0, place)}: ${fragment(entry.slice(place + 2))}`;
+}
+
+const JOINT = ' · ';
+
+/** Texts put together from several are translated piece by piece; a final full stop belongs to the whole. */
+export function translatePieces(
+  text: string,
+  whole: readonly TextRule[],
+  language: string,
+  fragment: TranslateFragment,
+): string | undefined {
+  if (!text.includes(JOINT)) return undefined;
+  const asOne = translateWithRules(whole, text, language, fragment);
+  if (asOne !== undefined) return asOne;
+  return text
+    .split(JOINT)
+    .map((piece) => {
+      const translated = fragment(piece);
+      return translated === piece && piece.endsWith('.') ? `${fragment(piece.slice(0, -1))}.` : translated;
+    })
+    .join(JOINT);
+}

@@ -1,0 +1,67 @@
+import { accountStrings, translateAccountText } from '../../shared/translation/account-texts.ts';
+import { rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
+import { localeIndex, type Translations } from '../../shared/translation/table.ts';
+import { attributeStrings } from './attribute-strings.ts';
+import { phraseRules, statusRule, translatePieces } from './phrase-rules.ts';
+import { uiStrings } from './ui-strings.ts';
+
+const literalLength = (shape: string) => shape.replace(/\{\d\}/g, '').length;
+const folded = (text: string): string => text.replace(/\s+/g, ' ');
+
+const entries = [accountStrings, uiStrings].flatMap((table) => Object.entries(table));
+const hasParts = (text: string) => /\{\d#?\}/.test(text);
+
+/** All fixed texts, by the text with every run of blanks as one. */
+const texts = new Map<string, Translations>(entries.map(([text, translations]) => [folded(text), translations]));
+
+/** The texts with parts; of two that match the one that says more itself decides. */
+const rulesOf = (table: readonly (readonly [string, Translations])[]): readonly TextRule[] =>
+  table
+    .filter(([text]) => hasParts(text))
+    .map(([text, translations]) => rule(folded(text), ...translations))
+    .sort((a, b) => literalLength(b.shape) - literalLength(a.shape));
+
+const shapes = rulesOf(entries);
+const joinedShapes = shapes.filter(({ shape }) => shape.includes(' · '));
+const attributeShapes = [statusRule, ...rulesOf(Object.entries(attributeStrings))];
+
+/** Answers of one language; the same few hundred texts are asked for again and again. */
+const known = new Map<string, string | undefined>();
+const MOST_KNOWN = 5000;
+let knownLanguage = '';
+
+/** An interface text in another language; undefined when it has no translation. English has none. */
+export function lookUp(source: string, language: string): string | undefined {
+  const index = localeIndex(language);
+  if (index === undefined) return undefined;
+  if (language !== knownLanguage || known.size > MOST_KNOWN) known.clear();
+  knownLanguage = language;
+  if (known.has(source)) return known.get(source);
+  const text = folded(source);
+  const answer = texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language);
+  known.set(source, answer);
+  return answer;
+}
+
+function accountText(text: string, language: string): string | undefined {
+  const translated = translateAccountText(text, language);
+  return translated === text ? undefined : translated;
+}
+
+function byRule(text: string, language: string): string | undefined {
+  const fragment = (part: string) => lookUp(part, language) ?? part;
+  return (
+    translateWithRules(phraseRules, text, language, fragment) ??
+    translatePieces(text, joinedShapes, language, fragment) ??
+    translateWithRules(shapes, text, language, fragment)
+  );
+}
+
+export const translateText = (source: string, language: string): string => lookUp(source, language) ?? source;
+
+/** Of a tooltip or spoken label, where nobody types: looser shapes count too. */
+export function translateAttribute(source: string, language: string): string {
+  const fragment = (part: string) => translateText(part, language);
+  if (localeIndex(language) === undefined) return source;
+  return lookUp(source, language) ?? translateWithRules(attributeShapes, source, language, fragment) ?? source;
+}

@@ -31,6 +31,11 @@ export async function run(print: PrintRow): Promise<void> {
       },
       [folders, fourAgencies] as const,
     );
+    // In German every text that appears is translated besides.
+    await first.page.locator('#ferlane-language').evaluate((select: HTMLSelectElement) => {
+      select.value = 'de';
+      select.dispatchEvent(new Event('change', { bubbles: true }));
+    });
     await first.program.stop();
     await growLibrary(join(first.program.home, 'config', 'Ferlane', 'ferlane.sqlite'), many, FILES);
 

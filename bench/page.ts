@@ -24,6 +24,11 @@ export async function run(print: PrintRow): Promise<void> {
   try {
     const first = await computer.openWorkspace();
     await prepareUser(first.page, [many, unseen]);
+    // In German every text that appears is translated besides.
+    await first.page.locator('#ferlane-language').evaluate((select: HTMLSelectElement) => {
+      select.value = 'de';
+      select.dispatchEvent(new Event('change', { bubbles: true }));
+    });
     await first.program.stop();
     await growLibrary(join(first.program.home, 'config', 'Ferlane', 'ferlane.sqlite'), many, FILES);
 

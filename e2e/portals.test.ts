@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { portalHosts } from '../src/main/configuration.ts';
+import type { BatchCache } from '../src/main/features/portals/getty-images/batch-cache.ts';
 import { createPortals } from '../src/main/features/portals/portals.ts';
 import type { Portals } from '../src/main/features/portals/types.ts';
 import { gettyLogin } from '../tools/test-portals/getty-images.ts';
@@ -14,6 +15,7 @@ import { portalUser } from './support/portal-user.ts';
 let portals: TestPortals;
 let stage: DesktopStage;
 let program: Portals;
+let gettyBatches: BatchCache;
 /** What the pages are told of the connection to Getty Images. */
 const gettyStates: string[] = [];
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-portals-'));
@@ -22,12 +24,12 @@ beforeAll(async () => {
   portals = await startTestPortals();
   Object.assign(process.env, portals.environment);
   stage = await openDesktop();
-  program = createPortals({
+  ({ portals: program, gettyBatches } = createPortals({
     portals: stage.desktop.portals,
     hosts: portalHosts(false),
     appRoot: stage.desktop.app.appRoot(),
     onGettyClosed: () => gettyStates.push('deferred'),
-  }).portals;
+  }));
 });
 afterAll(async () => {
   await stage?.close();
@@ -214,7 +216,36 @@ test.concurrent('Getty Images gets dated batches with their metadata, and knows 
   expect(await paused).toEqual([failure('paused')]);
   expect(await upload('noon.jpg', 'noon')).toEqual(delivered);
 
-  expect(arrived('getty').sort()).toEqual([...names, 'dawn.jpg', 'noon.jpg'].sort());
+  // Half received when the program was killed, one of them long ago. The portal may still be at work on the other.
+  state.uploadSeconds = 0;
+  const [batch] = state.batches;
+  const leaveHalf = (name: string, unfinishedSince = Date.now()) => {
+    const file = { id: name, file_name: name, status: 'transferring' as 'transferring' | 'received' };
+    batch?.files.push(file);
+    gettyBatches.recordFiles([{ batchId: batch?.id ?? '', name, fingerprint: name, unfinishedSince }]);
+    return file;
+  };
+  leaveHalf('cut-off.jpg', 1);
+  const inWork = leaveHalf('in-work.jpg');
+  const slow = upload('in-work.jpg');
+  const others = [upload('cut-off.jpg'), upload('dusk.jpg')];
+  expect(await settled(others)).toEqual([delivered, delivered]);
+  inWork.status = 'received';
+  expect(await slow).toEqual({ ...delivered, batchId: batch?.id });
+  expect(state.batches[0]?.files.map(({ file_name }) => file_name)).toEqual(['cut-off.jpg', 'dusk.jpg']);
+
+  // The session ends half-way: the program signs in again, and finds out what has arrived.
+  state.uploadSeconds = 12;
+  const evening = upload('evening.jpg');
+  await page.waitForSelector('[title="evening.jpg"]', { state: 'attached' });
+  portals.getty.signOutAll();
+  await until('the file put aside', async () => gettyBatches.findFile('evening.jpg', 'evening.jpg')?.unfinishedSince);
+  const [file] = state.batches.flatMap(({ files }) => files.filter(({ file_name }) => file_name === 'evening.jpg'));
+  if (file) file.status = 'received';
+  expect(await evening).toEqual(delivered);
+
+  const once = [...names, 'dawn.jpg', 'noon.jpg', 'cut-off.jpg', 'dusk.jpg'];
+  expect(arrived('getty').sort()).toEqual(once.sort());
   await until('the closed window', async () => {
     program.closeGettyBrowserIfIdle(false);
     return gettyStates.at(-1) === 'deferred';

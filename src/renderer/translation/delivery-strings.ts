@@ -431,7 +431,7 @@ export const deliveryStrings: TranslationTable = {
     'Voer een snelheidslimiet van 0 tot 10.000 MB/s in.',
     'Eine Geschwindigkeitsgrenze von 0 bis 10.000 MB/s eingeben.',
   ],
-  'Measuring speed': ['Midiendo velocidad', 'Snelheid meten', 'Geschwindigkeit wird gemessen'],
+  'Measuring speed': ['Midiendo velocidad', 'Snelheid meten', 'Messung läuft'],
   'Estimating time': ['Calculando tiempo', 'Tijd schatten', 'Zeit wird geschätzt'],
   '{1} upload progress': ['Progreso de la subida de {1}', 'Uploadvoortgang van {1}', 'Upload-Fortschritt von {1}'],
   Busy: ['Ocupado', 'Bezig', 'Beschäftigt'],

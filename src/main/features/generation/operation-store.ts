@@ -61,6 +61,7 @@ export interface OperationStore {
   accepted(operation: PendingOperation, jobId: unknown): Promise<PendingOperation>;
   /** The id of its row in the history, which is made only once. */
   history(operation: PendingOperation, createHistory: () => unknown): Promise<number | string>;
+  /** One that has gone already stays so. */
   remove(operation: PendingOperation): Promise<void>;
   findByJob(accountId: string, jobId: string): Promise<PendingOperation | null>;
 }
@@ -199,7 +200,6 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
 
     async remove(operation) {
       await change((state) => {
-        stored(state, operation);
         for (const [key, record] of Object.entries(state)) {
           if (record.operation_id === operation.operation_id) delete state[key];
         }

@@ -10,6 +10,7 @@ import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
+import { assetKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { controlById } from '../metadata/form/form-controls.ts';
 import { applyResult } from './apply-result.ts';
@@ -36,7 +37,7 @@ type TimedItem = BatchTimingReport['items'][number];
 
 /** Generates the metadata of all selected assets; answers what a click does. */
 export function createGenerateClick(context: WorkspaceContext, parts: Parts): () => Promise<void> {
-  const { api, extensions, state } = context;
+  const { actions, api, bindings, extensions, state } = context;
   const { states, controls, getAiSettingsForAsset, refreshHistory } = parts;
   const say = (text: string) => setText(controls.feedback, text);
 
@@ -52,17 +53,29 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
       say(targets.length === 0 ? ui('Select an asset first.') : reason);
       return null;
     }
-    if (!available.some(hasMetadataToOverwrite)) return available;
+    const assets = await withDetails(available);
+    if (!assets.some(hasMetadataToOverwrite)) return stillIdle(assets);
     const question =
-      available.length === 1
+      assets.length === 1
         ? ui('Current metadata for this asset will be overwritten. Do you want to generate metadata anyway?')
         : ui(
             'Current metadata for one or more selected assets will be overwritten. Do you want to generate metadata anyway?',
           );
     const isConfirmed = await extensions.confirmTranslated?.(question);
     if (!isConfirmed) say('');
-    // Another click may have taken some of them meanwhile.
-    return isConfirmed ? available.filter((asset) => !states.isGenerating(asset)) : null;
+    return isConfirmed ? stillIdle(assets) : null;
+  }
+
+  /** Another click may have taken some of them meanwhile. */
+  const stillIdle = (assets: AssetRecord[]) => assets.filter((asset) => !states.isGenerating(asset));
+
+  /** What the user has written, where a photo was taken and how long a video is stands in the details. */
+  async function withDetails(assets: AssetRecord[]): Promise<AssetRecord[]> {
+    if (assets.every(({ detailsLoaded }) => detailsLoaded !== false)) return assets;
+    say(ui('Preparing…'));
+    const loaded = await bindings.loadAssetDetails(assets.map(assetKey));
+    actions.renderInspector();
+    return loaded;
   }
 
   function hasMetadataToOverwrite(asset: AssetRecord): boolean {

@@ -100,6 +100,22 @@ test.each([
   expect(page.reports).toEqual([]);
 });
 
+test('a photo whose details are not read yet is generated with them, and asked about', async () => {
+  const details = photo('a.jpg', { title: 'Mine', location: 'Porto' });
+  const confirmTranslated = vi.fn(async () => true);
+  const generateAiMetadata = vi.fn(async (asset: AssetRecord) => resultFor(asset));
+  const page = open([{ ...photo('a.jpg'), detailsLoaded: false }], {
+    inspectAsset: async () => details,
+    generateAiMetadata,
+  });
+  page.context.extensions.confirmTranslated = confirmTranslated;
+  page.select(0);
+  page.generate();
+  await vi.waitFor(() => expect(generateAiMetadata).toHaveBeenCalled());
+  expect(generateAiMetadata.mock.calls[0]?.[0].metadata).toMatchObject({ location: 'Porto' });
+  expect(confirmTranslated).toHaveBeenCalledOnce();
+});
+
 test('a vector’s own locked field stays as it is when its photo’s form is locked and opened', async () => {
   const page = open([photo('a.svg'), photo('b.jpg')], { generateAiMetadata: () => new Promise(() => {}) });
   const illustration = () => page.find<HTMLInputElement>('#illustration-input').disabled;

@@ -4,6 +4,7 @@ import { itemsOf, trimmedText } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { assetKey } from '../../runtime/keys.ts';
 import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import { applyResult } from './apply-result.ts';
 import { runBoundedBatch } from './bounded-batch.ts';
@@ -18,7 +19,7 @@ interface Target {
 
 /** Lets the server choose Getty keywords for the selected assets, from the button of the Getty keywords panel. */
 export function initialize(context: WorkspaceContext): void {
-  const { api, extensions, state } = context;
+  const { api, bindings, extensions, state } = context;
   const { gettyCreation: panel, holdAssetForGeneration, getAiSettingsForAsset } = extensions;
   if (!panel || !holdAssetForGeneration) return;
   const button = panel.createWith(() => void refreshMatches());
@@ -38,7 +39,8 @@ export function initialize(context: WorkspaceContext): void {
   const current = (asset: AssetRecord, path = asset.path): AssetRecord =>
     state.assets.items.find((item) => item.path === path) ?? asset;
 
-  async function createFor(asset: AssetRecord, batchId: string): Promise<void> {
+  async function createFor(listed: AssetRecord, batchId: string): Promise<void> {
+    const [asset = listed] = listed.detailsLoaded === false ? await bindings.loadAssetDetails([assetKey(listed)]) : [];
     const metadata = panel?.metadataNow(asset) ?? asset.metadata ?? {};
     const before = wordsOf(current(asset));
     const settings = { ...getAiSettingsForAsset?.(asset), generateGetty: true, generationMode: 'getty' } as const;

@@ -127,7 +127,8 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
     /** Reads what is shown; answers how to draw it, or null when nothing has changed since. */
     async read(finishedCount: number): Promise<(() => void) | null> {
       const today = new Date();
-      const state = `${finishedCount} ${today.toDateString()}`;
+      // Dates are written in the page's language.
+      const state = [finishedCount, today.toDateString(), document.documentElement.lang].join();
       if (state === known) return null;
       const drawings = await Promise.all(groups.map((group) => group.read(today)));
       return () => {

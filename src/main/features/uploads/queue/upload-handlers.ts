@@ -1,5 +1,11 @@
 import { basename } from 'node:path';
-import type { PreflightResult, UploadFailureDiagnostic, UploadItem } from '../../../../shared/records/upload.ts';
+import type {
+  ListedUploadJob,
+  PreflightResult,
+  UploadFailureDiagnostic,
+  UploadItem,
+  UploadJob,
+} from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
@@ -55,7 +61,9 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
     getUploadJobs: (_caller, filter) => {
       if (!state.uploadsPaused) getDatabase()?.promoteDueUploadJobs();
       const jobs = getDatabase()?.getUploadJobs(filter) ?? [];
-      return jobs.map((job) => ({ ...job, uploadMethod: active.activeUploadMethods.get(job.id) ?? null }));
+      const withMethod = (job: UploadJob): ListedUploadJob =>
+        Object.assign(job, { uploadMethod: active.activeUploadMethods.get(job.id) ?? null });
+      return jobs.map(withMethod);
     },
     countUploadJobs: (_caller, filter) => getDatabase()?.countUploadJobs(filter) ?? 0,
 
@@ -94,7 +102,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
           scheduledAt,
           jobIds: jobs.map(({ id }) => id),
         });
-        tell({ sourcePath });
+        tell([{ sourcePath }]);
         return jobs;
       });
     },
@@ -107,7 +115,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const moved = library.movePlannedUploadJobsToWaiting(chosen);
         const ids = moved.map(({ id }) => id);
         uploadLog('info', 'queue.planned-items-started-now', { count: moved.length, jobIds: ids });
-        tell(...moved);
+        tell(moved);
         void processUploadQueue();
         return moved;
       });
@@ -128,7 +136,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const removed = requireLibrary().removeUploadQueueItem(entry);
         const { sourcePath, agency } = removed;
         uploadLog('info', 'queue.item-removed', { filename: basename(sourcePath), agency, jobId });
-        tell(removed);
+        tell([removed]);
         await dependencies.cleanupUnusedSilentVideoCopies();
         return removed;
       });
@@ -141,7 +149,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const job = library.getUploadJob(jobId);
         library.retryUploadJob(jobId);
         uploadLog('info', 'queue.retry-requested', { jobId, agency: job?.agency, filename: job?.filename });
-        if (job) tell(job);
+        if (job) tell([job]);
         return true as const;
       });
     },
@@ -165,11 +173,11 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
     state.uploadPauseGeneration++;
     active.stop();
     const running = getDatabase()?.getUploadJobs({ stages: ['uploading'] }) ?? [];
-    if (getDatabase()?.deferUploadingJobsForPause()) tell(...running);
+    if (getDatabase()?.deferUploadingJobsForPause()) tell(running);
     await settledWithin(active.pending(), STOP_MS);
   }
 
-  function tell(...items: Pick<UploadItem, 'sourcePath'>[]): void {
+  function tell(items: readonly Pick<UploadItem, 'sourcePath'>[]): void {
     void news.broadcastUploadAssetStates(items);
     if (items.length > 0) news.broadcastUploadUpdate();
   }

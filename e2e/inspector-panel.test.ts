@@ -86,7 +86,7 @@ test('the full-size view opens by double click, steps on with the arrow keys, an
   const page = await open();
   const names = await page
     .locator('.asset-card')
-    .evaluateAll((cards) => cards.map((card) => card.getAttribute('title')));
+    .evaluateAll((cards) => cards.map((card) => card.getAttribute('data-asset-name')));
   const shown = () => page.locator('.original-name').textContent();
   await page.locator('.asset-card').nth(0).dblclick();
   await page.keyboard.press('ArrowRight');

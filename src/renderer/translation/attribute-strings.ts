@@ -7,11 +7,6 @@ export const attributeStrings: TranslationTable = {
   'Current folder: {1}': ['Carpeta actual: {1}', 'Huidige map: {1}', 'Aktueller Ordner: {1}'],
   'Open {1}': ['Abrir {1}', '{1} openen', '{1} öffnen'],
   'Unable to play {1}': ['No se puede reproducir {1}', 'Kan {1} niet afspelen', '{1} kann nicht abgespielt werden'],
-  'Remove {1} from library': [
-    'Quitar {1} de la biblioteca',
-    '{1} uit de bibliotheek verwijderen',
-    '{1} aus der Bibliothek entfernen',
-  ],
   'Move {1} up': ['Subir {1}', '{1} omhoog verplaatsen', '{1} nach oben verschieben'],
   'Move {1} down': ['Bajar {1}', '{1} omlaag verplaatsen', '{1} nach unten verschieben'],
   'Play {1}': ['Reproducir {1}', 'Afspelen {1}', 'Abspielen {1}'],
@@ -20,10 +15,5 @@ export const attributeStrings: TranslationTable = {
     'Añadir {1} a la cola de edición',
     '{1} aan de bewerkwachtrij toevoegen',
     '{1} zur Bearbeitungswarteschlange hinzufügen',
-  ],
-  'Remove {1} from editing queue': [
-    'Quitar {1} de la cola de edición',
-    '{1} uit de bewerkwachtrij verwijderen',
-    '{1} aus der Bearbeitungswarteschlange entfernen',
   ],
 };

@@ -302,9 +302,9 @@ export const mediaStrings: TranslationTable = {
     'Bild- und Video-CSVs für Dreamstime in einer ZIP-Datei gespeichert für {1t}',
   ],
   'Metadata CSV saved for {1} · {2}': [
-    'CSV de metadatos guardado para {1t} · {2}',
-    'Metadata-CSV opgeslagen voor {1t} · {2}',
-    'Metadaten-CSV gespeichert für {1t} · {2}',
+    'CSV de metadatos guardado para {1t} · {2t}',
+    'Metadata-CSV opgeslagen voor {1t} · {2t}',
+    'Metadaten-CSV gespeichert für {1t} · {2t}',
   ],
   'Image and video CSVs saved in a ZIP for {1} · Shutterstock': [
     'CSV de imágenes y vídeos guardados en un ZIP para {1t} · Shutterstock',

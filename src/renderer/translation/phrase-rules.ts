@@ -58,6 +58,16 @@ export const phraseRules: readonly TextRule[] = [
   agencyRule('AmazingAerials', amazingAerialMessages),
 ];
 
+const STATUSES =
+  'Not eligible|Exclusive lock|Metadata|Needs metadata|To upload|In queue|Queued|Uploaded|Online|Rejected|In review|To correct';
+
+/** Of tooltips: an agency and where a file stands with it. */
+export const statusRule: TextRule = {
+  shape: '{1}: {2}',
+  pattern: new RegExp(`^(.+): (${STATUSES})$`, 's'),
+  translate: ([agency = '', status = ''], _language, fragment) => `${agency}: ${fragment(status)}`,
+};
+
 /** "Pond5: not connected": the agency's name stays. */
 function translateReason(entry: string, fragment: TranslateFragment): string {
   const place = entry.lastIndexOf(': ');

@@ -384,4 +384,14 @@ export const phraseStrings: TranslationTable = {
     'Model: {1}. Instellingen en volledige uitvoer zijn opgenomen in de CSV-export.',
     'Modell: {1}. Einstellungen und vollständige Ausgabe sind im CSV-Export enthalten.',
   ],
+  'Remove {1} from library': [
+    'Quitar {1} de la biblioteca',
+    '{1} uit de bibliotheek verwijderen',
+    '{1} aus der Bibliothek entfernen',
+  ],
+  'Remove {1} from editing queue': [
+    'Quitar {1} de la cola de edición',
+    '{1} uit de bewerkwachtrij verwijderen',
+    '{1} aus der Bearbeitungswarteschlange entfernen',
+  ],
 };

@@ -1,5 +1,5 @@
 import { isIP } from 'node:net';
-import { Readable } from 'node:stream';
+import type { Readable } from 'node:stream';
 import { type Client, FTPError } from 'basic-ftp';
 import { errorCode } from '../../../shared/values.ts';
 import {
@@ -11,15 +11,13 @@ import {
   type ServerLogin,
 } from './server-connection.ts';
 import type { ReadSource } from './speed-limit.ts';
+import { UploadSource } from './upload-source.ts';
 
 /** The server ends the connection, whatever it was asked. */
 const GOODBYE = 421;
 
 /** How long a server that has cut a data connection may take to say why. */
 const REASON_TIMEOUT_MS = 2000;
-
-/** Else the network waits for the disk, and the disk for the network. */
-const READ_AHEAD_BYTES = 4 * 1024 * 1024;
 
 /** FTP, and FTPS with explicit TLS. */
 export function createFtpConnection(login: ServerLogin, client: Client, readSource: ReadSource): ServerConnection {
@@ -38,6 +36,7 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
   const enter = (folder: string) =>
     attempt(async () => {
       if (folder === current) return;
+      await announceUtf8(client, folder);
       home ??= await client.pwd();
       if (current) await client.cd(home);
       current = '';
@@ -51,14 +50,18 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
     enter,
     requireFolder: enter,
     pathOf: (name) => name,
-    sizeOf: (name) => attempt(() => (login.onlyListsSizes ? listedSize(client, name) : toldSize(client, name))),
+    sizeOf: (name) =>
+      attempt(async () => {
+        await announceUtf8(client, name);
+        return login.onlyListsSizes ? listedSize(client, name) : toldSize(client, name);
+      }),
     remove: (name) => attempt(async () => void (await client.remove(name))),
     rename: (from, to) => attempt(async () => void (await client.rename(from, to))),
     resumeFrom: (bytes) => bytes,
     send: (upload) => {
-      const source = createSource(upload, readSource);
-      return attempt(() => reasons.instead(() => store(client, upload, source.stream))).catch((error) => {
-        throw source.failure() ?? error;
+      const source = new UploadSource(upload, readSource);
+      return attempt(() => reasons.instead(() => store(client, upload, source))).catch((error) => {
+        throw source.failure ?? error;
       });
     },
     get isOpen() {
@@ -79,13 +82,18 @@ async function signIn(client: Client, login: ServerLogin): Promise<void> {
     const version = tlsVersion && { minVersion: tlsVersion, maxVersion: tlsVersion };
     await client.useTLS({ host, ...(!isIP(host) && { servername: host }), ...version });
   }
-  await client.sendIgnoringError('OPTS UTF8 ON');
+  await announceUtf8(client, login.username + login.password);
   await client.login(login.username, login.password);
   if (login.onlyListsSizes) return client.useDefaultSettings();
   await client.send('TYPE I');
   if (login.protocol !== 'FTPS') return;
   await client.send('PBSZ 0');
   await client.send('PROT P');
+}
+
+/** Some servers read names as UTF-8 only when told to. */
+async function announceUtf8(client: Client, text: string): Promise<void> {
+  if (/[^\x20-\x7e]/.test(text)) await client.sendIgnoringError('OPTS UTF8 ON');
 }
 
 async function toldSize(client: Client, name: string): Promise<number | null> {
@@ -117,28 +125,6 @@ async function store(client: Client, upload: FileUpload, source: Readable): Prom
     client.trackProgress();
     source.destroy();
   }
-}
-
-/** The local file as a stream, which remembers whether reading it has failed: that is no fault of the server. */
-function createSource(upload: FileUpload, readSource: ReadSource) {
-  const chunks = readSource(upload, READ_AHEAD_BYTES / 2);
-  let failure: unknown;
-  const iterator = {
-    next: () =>
-      chunks.next().catch((error) => {
-        failure = error;
-        throw error;
-      }),
-    return: () => chunks.return(),
-  };
-  const stream = Readable.from(
-    { [Symbol.asyncIterator]: () => iterator },
-    {
-      objectMode: false,
-      highWaterMark: READ_AHEAD_BYTES,
-    },
-  );
-  return { stream, failure: () => failure };
 }
 
 /**

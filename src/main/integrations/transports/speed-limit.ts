@@ -36,7 +36,12 @@ export function createSpeedLimit(): SpeedLimit {
   };
 }
 
-export type ReadSource = (file: { path: string; size: number; offset: number }, chunkBytes?: number) => SourceChunks;
+/** `allocate` gives the memory for one chunk. */
+export type ReadSource = (
+  file: { path: string; size: number; offset: number },
+  chunkBytes: number,
+  allocate?: () => Buffer,
+) => SourceChunks;
 export type SourceChunks = AsyncGenerator<Buffer, void, void>;
 
 /**
@@ -44,12 +49,12 @@ export type SourceChunks = AsyncGenerator<Buffer, void, void>;
  * it meanwhile belongs to another upload.
  */
 export const createSourceReader = (limit: SpeedLimit): ReadSource =>
-  async function* read({ path, size, offset }, chunkBytes = 1024 * 1024) {
+  async function* read({ path, size, offset }, chunkBytes, allocate = () => Buffer.allocUnsafeSlow(chunkBytes)) {
     const file = await open(path, 'r');
     try {
       for (let position = offset; position < size; ) {
         const length = Math.min(limit.chunkBytes(chunkBytes), size - position);
-        const { bytesRead, buffer } = await file.read(Buffer.allocUnsafe(length), 0, length, position);
+        const { bytesRead, buffer } = await file.read(allocate(), 0, length, position);
         if (bytesRead === 0) return;
         await limit.turn(bytesRead);
         position += bytesRead;

@@ -100,13 +100,23 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
     expect([first.progress[0], first.progress.at(-1)]).toEqual([1, 9_000_000]);
     expect(first.progress).toEqual([...first.progress].sort((a, b) => a - b));
     const inFolder = makeJob(server, { size: 10 });
-    await inFolder.send({ remoteFolder: 'in' });
-    expect(statSync(join(server.folder, 'in', inFolder.job.filename)).size).toBe(10);
+    await inFolder.send({ remoteFolder: 'in', remoteName: 'Größe 写真.jpg' });
+    expect(statSync(join(server.folder, 'in', 'Größe 写真.jpg')).size).toBe(10);
+    rmSync(join(server.folder, 'in', 'Größe 写真.jpg'));
     const last = makeJob(server, { size: 20 });
     await last.send();
     expect(statSync(last.remote).size).toBe(20);
     expect([...inFolder.events, ...last.events]).not.toContain('connection.start');
     expect(existsSync(join(server.folder, `.ferlane-${first.job.id}.part`))).toBe(false);
+  });
+
+  test('files on their way at the same time stay apart, one of them cut', async () => {
+    const uploads = Array.from({ length: 5 }, () => makeJob(server, { size: 3_300_000 }));
+    const [cut, ...others] = uploads;
+    const broken = cut?.send({ onProgress: () => setTimeout(() => cut.close(), 5) }).catch(() => {});
+    await Promise.all([broken, ...others.map((upload) => upload.send())]);
+    await cut?.send();
+    for (const { remote, content } of uploads) expect(readFileSync(remote).equals(content)).toBe(true);
   });
 
   test('a cut upload goes on from where it was', async () => {

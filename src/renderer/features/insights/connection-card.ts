@@ -4,7 +4,8 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
 import { createStatusLine } from '../settings/status-line.ts';
 
-const PREFERENCE = 'morvessa.databasePath';
+/** The preference that keeps the place of the companion app's database, once connected. */
+export const INSIGHTS_DATABASE = 'morvessa.databasePath';
 
 const states = {
   checking: ui('Checking for Ferlane Insights…'),
@@ -59,7 +60,7 @@ export function initialize({ api, bindings }: WorkspaceContext): void {
     if (!path) throw new Error(ui('Paste the connection key from Ferlane Insights first.'));
     const answer = await api.testInsightsDatabase(path);
     if (!answer.ok) throw new Error(answer.error || ui('The connection key could not be opened.'));
-    await api.saveAppPreference(PREFERENCE, answer.databasePath);
+    await api.saveAppPreference(INSIGHTS_DATABASE, answer.databasePath);
     key.value = answer.databasePath;
     keyArea.hidden = true;
     showState('success');
@@ -80,7 +81,7 @@ export function initialize({ api, bindings }: WorkspaceContext): void {
     showState('checking');
     let saved = '';
     try {
-      const stored = await api.getAppPreference(PREFERENCE);
+      const stored = await api.getAppPreference(INSIGHTS_DATABASE);
       const standard = await api.findInsightsDatabase();
       saved = typeof stored === 'string' ? stored.trim() : '';
       if (standard) {

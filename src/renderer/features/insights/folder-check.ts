@@ -1,5 +1,6 @@
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { INSIGHTS_DATABASE } from './connection-card.ts';
 
 interface Dependencies {
   inspectorPopout: boolean;
@@ -16,6 +17,10 @@ export function createFolderCheck(
 ): (directory: string) => void {
   let hasFailed = false;
 
+  /** Who has never had the companion app misses nothing. */
+  const isInstalled = async () =>
+    Boolean((await api.findInsightsDatabase()) || (await api.getAppPreference(INSIGHTS_DATABASE)));
+
   async function check(directory: string): Promise<void> {
     const paths = state.assets.items.filter(({ path, unavailable }) => path && !unavailable).map(({ path }) => path);
     if (!directory || paths.length === 0) return;
@@ -26,6 +31,7 @@ export function createFolderCheck(
       if (skipped || checked === 0) return;
       showStartupReportToast(ui`Ferlane Insights check · ${checked} assets checked · ${changed} statuses changed`);
     } catch (error) {
+      if (!(await isInstalled().catch(() => true))) return;
       console.warn('Ferlane Insights folder status check failed:', error);
       if (!hasFailed) showStartupReportToast(ui('Ferlane Insights status check unavailable'));
       hasFailed = true;

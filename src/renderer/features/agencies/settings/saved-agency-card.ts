@@ -80,7 +80,7 @@ export function createSavedAgencyCard(
       }
       await whenRemoved(name);
     } catch (error) {
-      status.show(errorText(error) || ui('Could not remove saved credentials.'));
+      status.show(errorText(error) || ui('Could not remove saved credentials.'), 'error');
       remove.disabled = false;
     }
   }

@@ -72,7 +72,7 @@ export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
     } catch (error) {
       if (current() !== values) return;
       forgetTest();
-      status.show(errorText(error) || ui('Connection failed.'));
+      status.show(errorText(error) || ui('Connection failed.'), 'error');
     }
   }
 
@@ -89,14 +89,14 @@ export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
     try {
       let name = '';
       for (const login of logins()) {
-        // The main process remembers one test only.
-        if (logins().length > 1) await open(login);
+        // The main process remembers one test only, and another card may have made it.
+        await open(login);
         ({ name } = await api.saveCustomAgency(login));
       }
       await whenSaved(name);
     } catch (error) {
       save.disabled = false;
-      status.show(errorText(error) || texts.notSaved);
+      status.show(errorText(error) || texts.notSaved, 'error');
     }
   }
 

@@ -1,4 +1,4 @@
-import { element, ownWords } from '../../../runtime/elements.ts';
+import { element } from '../../../runtime/elements.ts';
 
 export interface CompletionList {
   node: HTMLElement;
@@ -89,8 +89,8 @@ export function createCompletionList(
       const options = shown.map((choice, index) => {
         const option = element(
           'button',
-          { type: 'button', id: `${id}-${index}`, role: 'option', tabIndex: -1, title: choice },
-          ownWords(choice),
+          { type: 'button', id: `${id}-${index}`, role: 'option', tabIndex: -1, title: choice, translate: 'no' },
+          choice,
         );
         // A click would come after the field has lost the focus and added what was typed.
         option.addEventListener('mousedown', (event) => {

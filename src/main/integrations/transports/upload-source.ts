@@ -1,0 +1,60 @@
+import { Readable, type Writable } from 'node:stream';
+import type { FileUpload } from './server-connection.ts';
+import type { ReadSource, SourceChunks } from './speed-limit.ts';
+
+const CHUNK_BYTES = 1024 * 1024;
+const MOST_SPARE = 16;
+
+const spare: Buffer[] = [];
+
+/**
+ * A local file for a socket: one piece is read while another is written. Both lie in memory that was used before; new
+ * memory for every piece would cost as much time as sending it.
+ */
+export class UploadSource extends Readable {
+  /** Why the file could not be read: that is no fault of the server. */
+  failure: unknown;
+  readonly #chunks: SourceChunks;
+
+  constructor(upload: FileUpload, readSource: ReadSource) {
+    super({ read() {} });
+    this.#chunks = readSource(upload, CHUNK_BYTES, () => spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK_BYTES));
+  }
+
+  /** Only here can be known when the socket is done with a piece. */
+  override pipe<Socket extends NodeJS.WritableStream>(socket: Socket): Socket {
+    this.#writeTo(socket as unknown as Writable).then(
+      () => {
+        this.push(null);
+        this.resume();
+      },
+      (error) => this.destroy(error),
+    );
+    return socket;
+  }
+
+  async #writeTo(socket: Writable): Promise<void> {
+    try {
+      let next = this.#read();
+      for (;;) {
+        const { value: chunk } = await next;
+        if (!chunk) return;
+        next = this.#read();
+        next.catch(() => {});
+        await new Promise<void>((resolve, reject) => {
+          socket.write(chunk, (error) => (error ? reject(error) : resolve()));
+        });
+        if (spare.length < MOST_SPARE) spare.push(Buffer.from(chunk.buffer));
+      }
+    } finally {
+      await this.#chunks.return();
+    }
+  }
+
+  #read() {
+    return this.#chunks.next().catch((error) => {
+      this.failure = error;
+      throw error;
+    });
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { translateAttribute, translateText } from './translate-text.ts';
+
+test.each([
+  ['es', 'Cancel', 'Cancelar'],
+  ['en', 'Cancel', 'Cancel'],
+  ['de', 'cancel', 'cancel'],
+  ['nl', '3 selected', '3 geselecteerd'],
+  ['es', '12 assets · 3 images · 9 video', '12 archivos · 3 imágenes · 9 vídeos'],
+  ['de', '40 assets · 24 discovered', '40 Dateien · 24 gefunden'],
+  ['es', '1 file will be updated', 'Se actualizará 1 archivo'],
+  [
+    'nl',
+    '3 files will be updated · 1 CSV row has no matching file',
+    '3 bestanden worden bijgewerkt · 1 CSV-rij zonder passend bestand',
+  ],
+  ['de', 'Renamed 3 files.', '3 Dateien wurden umbenannt.'],
+  ['es', 'Credentials saved · Cancel', 'Credenciales guardadas · Cancel'],
+  ['de', 'Ctrl + Space', 'Ctrl + Leertaste'],
+  ['es', 'Delete color group “$& {2}”?', '¿Eliminar el grupo de color “$& {2}”?'],
+  ['es', 'Delete color group “Sunset”?', '¿Eliminar el grupo de color “Sunset”?'],
+  [
+    'es',
+    'Metadata CSV saved for all assets · 123RF · 2 unsupported files omitted.',
+    'CSV de metadatos guardado para todos los archivos · 123RF · 2 archivos no compatibles omitidos.',
+  ],
+  ['de', 'A sentence nobody knows', 'A sentence nobody knows'],
+])('%s: %s', (language, english, expected) => {
+  expect(translateText(english, language)).toBe(expected);
+});
+
+test.each([
+  ['es', 'Keywords (at least 6–100)', 'Palabras clave (al menos 6–100)'],
+  ['de', 'Getty Images / iStock: Uploaded', 'Getty Images / iStock: Hochgeladen'],
+  ['de', 'Pond5: Metadata', 'Pond5: Metadaten'],
+  ['es', 'Remove Open sea from library', 'Quitar Open sea de la biblioteca'],
+  ['es', 'Include photos for Pond5', 'Incluir fotos para Pond5'],
+])('a tooltip in %s: %s', (language, english, expected) => {
+  expect(translateAttribute(english, language)).toBe(expected);
+});

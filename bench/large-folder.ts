@@ -1,5 +1,6 @@
 import { link, mkdir, readdir, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
+import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/picture-fingerprint.ts';
 import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
@@ -16,17 +17,28 @@ const SHAPES: readonly Size[] = [
 ];
 const PICTURES = 60;
 const AGENCIES = ['Shutterstock', 'Adobe Stock', 'Getty Images / iStock', 'Dreamstime'];
+const MORE_AGENCIES = ['Pond5', 'Depositphotos', 'VideoHive', 'AmazingAerials', '123RF', 'Storyblocks'];
 const STATUSES: readonly DeliveryStatus[] = ['Online', 'Uploaded', 'In review', 'Online', 'Rejected', 'To upload'];
 const COMMIT = 1000;
 
-/** The page's storage of a user who sells at four agencies. */
-export const fourAgencies = {
-  'ferlane.agencyInclusion': JSON.stringify(Object.fromEntries(AGENCIES.map((name) => [name, { enabled: true }]))),
-};
+const inclusion = { enabled: true, photos: true, videos: true, exclusive: false };
+const tenAgencies = Object.fromEntries([...AGENCIES, ...MORE_AGENCIES].map((name) => [name, inclusion]));
+
+/** A user who sells at ten agencies adds folders. */
+export async function prepareUser(page: Page, folders: readonly string[]): Promise<void> {
+  await page.evaluate(
+    async ([added, agencies]) => {
+      await window.ferlane.setAddedFolders(added);
+      await window.ferlane.saveAgencyInclusion(agencies);
+      localStorage.setItem('ferlane.agencyInclusion', JSON.stringify(agencies));
+    },
+    [folders.map((path) => ({ path, name: basename(path) })), tenAgencies] as const,
+  );
+}
 
 /** Photographs drawn once for all runs. */
 export async function cachedPhotos(name: string, count: number, sizes: readonly Size[]): Promise<string[]> {
-  const folder = join('.cache', 'bench', name);
+  const folder = resolve('.cache', 'bench', name);
   const present = await readdir(folder).catch(() => []);
   if (present.length !== count) return makePhotos(folder, count, sizes);
   return present.map((file) => join(folder, file));

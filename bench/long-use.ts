@@ -7,7 +7,7 @@ import { waitForPage } from '../e2e/support/attach.ts';
 import { type Computer, openComputer, WORKSPACE } from '../e2e/support/signed-in.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import type { PrintRow } from '../tools/bench.ts';
-import { fourAgencies, growLibrary, smallPhotos } from './large-folder.ts';
+import { growLibrary, prepareUser, smallPhotos } from './large-folder.ts';
 import { measurable, pageMegabytes, programMegabytes } from './memory.ts';
 import { type Diary, workUntil } from './scripted-user.ts';
 
@@ -63,13 +63,7 @@ export async function run(print: PrintRow, minutes = 30): Promise<void> {
 /** A large folder known for years, and small ones never seen before. */
 async function prepare(computer: Computer, databasePath: string, [many = '', ...small]: string[]): Promise<void> {
   const { program, page } = await computer.openWorkspace();
-  await page.evaluate(
-    async ([added, storage]) => {
-      await window.ferlane.setAddedFolders(added);
-      Object.assign(localStorage, storage);
-    },
-    [[many, ...small].map((path) => ({ path, name: basename(path) })), fourAgencies] as const,
-  );
+  await prepareUser(page, [many, ...small]);
   await program.stop();
   await growLibrary(databasePath, many, FILES);
   const drawn = await smallPhotos();

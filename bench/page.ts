@@ -1,13 +1,13 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { attach, waitForPage } from '../e2e/support/attach.ts';
 import { openComputer, WORKSPACE } from '../e2e/support/signed-in.ts';
 import type { PrintRow } from '../tools/bench.ts';
 import { longestFrame, longestStandstill, longestWatchedFrame, watchFrames } from './felt-time.ts';
-import { cachedPhotos, fourAgencies, growLibrary } from './large-folder.ts';
+import { cachedPhotos, growLibrary, prepareUser } from './large-folder.ts';
 import { pageMegabytes } from './memory.ts';
 
 const FILES = 20_000;
@@ -23,14 +23,7 @@ export async function run(print: PrintRow): Promise<void> {
   const computer = await openComputer();
   try {
     const first = await computer.openWorkspace();
-    const folders = [many, unseen].map((path) => ({ path, name: basename(path) }));
-    await first.page.evaluate(
-      async ([added, storage]) => {
-        await window.ferlane.setAddedFolders(added);
-        Object.assign(localStorage, storage);
-      },
-      [folders, fourAgencies] as const,
-    );
+    await prepareUser(first.page, [many, unseen]);
     // In German every text that appears is translated besides.
     await first.page.locator('#ferlane-language').evaluate((select: HTMLSelectElement) => {
       select.value = 'de';

@@ -37,7 +37,8 @@ test('a folder that was renamed outside the program keeps its photos’ uploads 
   const { page } = await computer.openWorkspace();
   await page.evaluate(
     async (folders) => {
-      localStorage.setItem('ferlane.agencyInclusion', JSON.stringify({ Shutterstock: { enabled: true } }));
+      const choice = { enabled: true, photos: true, videos: true, exclusive: false };
+      await window.ferlane.saveAgencyInclusion({ Shutterstock: choice });
       await window.ferlane.saveAppPreference('standardPrices', { image: 5, video: '', videoMultiUse: '' });
       await window.ferlane.setAddedFolders(folders);
     },

@@ -280,4 +280,6 @@ test('the second inspector layout shows the same controls in steps, in both wind
   await page.keyboard.press('Escape');
   await page.locator('#file-actions-view-tab').click();
   await page.screenshot({ path: join(pictures, 'file-actions.png') });
+  await page.click('.sidebar-page-link[data-page=settings]');
+  expect(await page.locator('#file-actions-page').isVisible()).toBe(false);
 });

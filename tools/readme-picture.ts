@@ -100,15 +100,17 @@ async function fillFolders(year: string, folder: string): Promise<void> {
 async function openLibrary(page: Page, year: string, folder: string): Promise<void> {
   const node = (path: string, children: FolderNode[] = []) => ({ name: basename(path), path, children });
   const children = ['Iceland', basename(folder), 'Portugal', 'Provence'].map((name) => node(join(year, name)));
-  const inclusion = Object.fromEntries(AGENCIES.map((name) => [name, { enabled: true }]));
+  const inclusion = Object.fromEntries(
+    AGENCIES.map((name) => [name, { enabled: true, photos: true, videos: true, exclusive: false }]),
+  );
   await page.evaluate(
     async ({ root, queue, opened, agencies }) => {
-      localStorage.setItem('ferlane.agencyInclusion', agencies);
+      await ferlane.saveAgencyInclusion(agencies);
       await ferlane.setAddedFolders([root]);
       await ferlane.setWorkingFolders(queue);
       await ferlane.setLastOpenedFolder(opened);
     },
-    { root: node(year, children), queue: children.slice(0, 1), opened: folder, agencies: JSON.stringify(inclusion) },
+    { root: node(year, children), queue: children.slice(0, 1), opened: folder, agencies: inclusion },
   );
   await page.reload();
   await page.getByText(`${PHOTOS.length} assets`).waitFor();

@@ -53,8 +53,8 @@ function refusesAiImages(agency: string): boolean {
 }
 
 function extensionOf(asset: AssetRecord): string {
-  const extension = (asset.name || asset.path || '').split('.').at(-1) ?? '';
-  return extension.toUpperCase();
+  const name = asset.name || asset.path || '';
+  return name.slice(name.lastIndexOf('.') + 1).toUpperCase();
 }
 
 function dreamstimeIssue(asset: AssetRecord, extension: string): string {

@@ -39,7 +39,8 @@ export function fileType(asset: RequirementAsset): string {
 }
 
 export function nameExtension(asset: RequirementAsset): string {
-  return textOf(asset.name).split('.').at(-1) ?? '';
+  const name = textOf(asset.name);
+  return name.slice(name.lastIndexOf('.') + 1);
 }
 
 export function plainType(type: unknown): string {

@@ -26,7 +26,8 @@ function agencySection(reference: (typeof agencyReference)[number]): HTMLElement
   const rows = referenceTopics.map(([topic, type, requirement]) =>
     element(
       'tr',
-      {},
+      // Told by a class: a rule that looks for empty cells would be tried at each change of the whole page.
+      { className: reference[topic] ? '' : 'unanswered' },
       element('td', {}, type),
       element('th', { scope: 'row' }, requirement),
       element('td', {}, ...(reference[topic] ?? []).flatMap(lineNodes)),

@@ -79,7 +79,7 @@ export function createRequirementChecks({ agencyInclusion, technicalOf }: Requir
   function allFindings(asset: AssetRecord, technical: TechnicalMetadata): Finding[] {
     const state = judgedState(asset, technical);
     if (latest?.asset === asset && latest.state.every((value, index) => value === state[index])) return latest.findings;
-    const findings = check(asset, technical, technicalOf);
+    const findings = inFieldOrder(check(asset, technical, technicalOf));
     latest = { asset, state, findings };
     return findings;
   }
@@ -106,14 +106,12 @@ export function createRequirementChecks({ agencyInclusion, technicalOf }: Requir
       return issues;
     },
     agencyIssues(asset, agency) {
-      const isConcerned = ({ agencies }: Finding) => agencies.includes(agency);
-      // Asked for each agency of each file in a folder; most have nothing to object to.
-      if (!allFindings(asset, asset.technical ?? {}).some(isConcerned)) return [];
-      const findings = inFieldOrder(findingsFor(asset)).filter(isConcerned);
-      return findings.map(({ message }) => message);
+      // Asked for each agency of each file in a folder.
+      const findings = allFindings(asset, asset.technical ?? {}).filter(({ agencies }) => agencies.includes(agency));
+      return findings.length > 0 && isSwitchedOn(agency, asset) ? findings.map(({ message }) => message) : [];
     },
     hasIssues: (asset) => findingsFor(asset).length > 0,
-    summary: (asset) => [...new Set(inFieldOrder(findingsFor(asset)).map(({ message }) => message))],
+    summary: (asset) => [...new Set(findingsFor(asset).map(({ message }) => message))],
   };
 }
 
@@ -171,7 +169,8 @@ function requirementsOf({ type }: FileFacts, isVideo: boolean): readonly Require
 }
 
 /** What is said about one value stands together. */
-function inFieldOrder(findings: readonly Finding[]): Finding[] {
+function inFieldOrder(findings: Finding[]): Finding[] {
+  if (findings.length < 2) return findings;
   const fields = new Set(findings.map(({ field }) => field));
   return [...fields].flatMap((field) => findings.filter((finding) => finding.field === field));
 }

@@ -28,13 +28,13 @@ export function slowLibrary(photos: number, announce: (update: MetadataUpdate) =
       const record = bare.get(path);
       return record ? { ...record, metadata: { ...stored.get(path) }, technical: {}, detailsLoaded: true } : null;
     },
-    async saveAssetMetadata(asset) {
+    async saveAssetMetadata(asset, { saveId } = {}) {
       const metadata = structuredClone(asset.metadata ?? {});
       stored.set(asset.path, metadata);
       revision += 1;
       const saved = revision;
       await pause(300);
-      announce({ path: asset.path, metadata, revision: saved });
+      announce({ path: asset.path, metadata, revision: saved, ...(saveId && { saveId }) });
       return { ok: true, size: 2, modified: '2024-09-02T10:00:00Z', revision: saved };
     },
     async renameAsset(from, stem) {

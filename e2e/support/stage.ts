@@ -181,9 +181,9 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     inspectAsset: (path) => find(path) ?? null,
     getThumbnail: picture,
     getDisplayPreview: picture,
-    async saveAssetMetadata(record) {
+    async saveAssetMetadata(record, { saveId } = {}) {
       const update = save(record);
-      await tell('onMetadataUpdated', update);
+      await tell('onMetadataUpdated', { ...update, ...(saveId && { saveId }) });
       return { ok: true, databaseSaved: true, revision: update.revision ?? 0 };
     },
     saveAssetState: (record) => Boolean(save(record)),

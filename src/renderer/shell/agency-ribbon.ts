@@ -14,11 +14,20 @@ const ABBREVIATIONS: ReadonlyMap<string, string> = new Map([
   ['Pond5', 'P5'],
 ]);
 
-/** A card's delivery statuses, one cell for each agency that takes the asset. */
+/** They follow from what is in the file. */
+const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
+
+/**
+ * A card's delivery statuses, one cell for each agency that takes the asset. Until the file has been read nobody knows
+ * whether an agency objects to it, and nothing is said.
+ */
 export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDependencies): HTMLElement {
   const cells = deps.agencyNames
     .filter((agency) => deps.isAgencyIncluded(agency, asset))
-    .map((agency) => agencyCell(agency, deps.agencyDeliveryStatus(asset, agency)));
+    .map((agency) => {
+      const status = deps.agencyDeliveryStatus(asset, agency);
+      return agencyCell(agency, asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status);
+    });
   return element('div', { className: 'asset-agency-ribbon', 'aria-label': ui('Agency delivery statuses') }, ...cells);
 }
 
@@ -28,8 +37,8 @@ function agencyCell(agency: string, status: string): HTMLElement {
   return element(
     'span',
     {
-      className: `asset-agency-status ${status.toLowerCase().replaceAll(' ', '-')}`,
-      title: ui`${agency}: ${status}`,
+      className: `asset-agency-status ${status.toLowerCase().replaceAll(' ', '-')}`.trim(),
+      ...(status && { title: ui`${agency}: ${status}` }),
     },
     name,
     element('span', { className: 'asset-agency-value' }, status),

@@ -16,6 +16,7 @@ import type {
 import type {
   AssetMetadata,
   AssetRecord,
+  FileMove,
   MetadataUpdate,
   StatusChanges,
   StoredAssetDetails,
@@ -57,7 +58,7 @@ import type {
 } from '../records/keyword.ts';
 
 import type { PreviewUrl, VideoProxyProgress } from '../records/preview.ts';
-import type { ColorGroupResult, MetadataSaveOptions, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
+import type { ChangedFields, ColorGroupResult, MetadataSaveResult, StateSaveOptions } from '../records/save.ts';
 import type {
   CsvFile,
   ListedUploadJob,
@@ -140,6 +141,10 @@ export const workspaceBridge = {
     moveAssets: request<(paths: string[], destination: string) => MoveResult>(),
     renameAssets: request<(paths: string[], prefix: string, startNumber: number, suffix: string) => RenameResult>(),
     renameAsset: request<(sourcePath: string, filename: string) => RenameResult>(),
+    /** Sent before anything else about the files at their new places; `number` counts these notices. */
+    onFilesMoved: subscription<(notice: { moves: FileMove[]; number: number }) => void>(),
+    /** From now on the page names the files as they lie after so many notices. */
+    noteMovesHeard: notice<(number: number) => void>(),
     inspectAsset: request<(sourcePath: string) => AssetRecord | null>(),
     refreshTechnicalMetadata:
       request<
@@ -159,7 +164,7 @@ export const workspaceBridge = {
     changeAssetStatuses: request<(sourcePath: string, changes: StatusChanges) => boolean>(),
     setAssetColorGroup: request<(asset: AssetRecord, groupId: string) => ColorGroupResult>(),
     authorizeDuplicateUpload: request<(input: UploadItem) => boolean>(),
-    saveAssetMetadata: request<(asset: AssetRecord, options?: MetadataSaveOptions) => MetadataSaveResult>(),
+    saveAssetMetadata: request<(asset: AssetRecord, options?: ChangedFields) => MetadataSaveResult>(),
   },
   previews: {
     getHeicPreview: request<(filePath: string) => PreviewUrl | null>(),

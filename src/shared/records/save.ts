@@ -16,11 +16,6 @@ export interface StateSaveOptions extends ChangedFields {
   preserveMetadataKeys?: string[];
 }
 
-export interface MetadataSaveOptions extends ChangedFields {
-  /** Only Getty's own fields changed: the file's tags stay as they are. */
-  gettyOnly?: boolean;
-}
-
 export interface MetadataSaveResult {
   ok: boolean;
   databaseSaved?: boolean;

@@ -1,6 +1,6 @@
 import type { Desktop, DesktopDialogs, DesktopWindow } from '../../../desktop/types.ts';
 import type { AssetRecord, MetadataUpdate } from '../../../shared/records/asset.ts';
-import type { WorkspaceGroup } from '../../ipc/caller.ts';
+import type { Caller, WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
 import { createAudioSilenceQueue } from '../metadata/audio-silence.ts';
@@ -12,6 +12,7 @@ import { createFingerprinter, isSettled } from './duplicates/fingerprint-pass.ts
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { withCompanionWords } from './files/companion-words.ts';
 import { createFileTurns, type FileTurns } from './files/file-turns.ts';
+import { createHeardMoves } from './files/heard-moves.ts';
 import { createMoveJournal } from './files/move-journal.ts';
 import { createMoves } from './files/moves.ts';
 import { createRenames, type RenameDependencies } from './files/renames.ts';
@@ -84,7 +85,8 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     readEmbeddedRecords: withReturnedFiles(readEmbeddedRecords, readWords),
   };
   const journal = createMoveJournal(getDatabase);
-  const files = { getDatabase, turns, journal, preserveMovedPreviews: dependencies.preserveMovedPreviews };
+  const { now, noteMoves, noteMovesHeard } = createHeardMoves(turns, messages);
+  const files = { getDatabase, turns, journal, noteMoves, preserveMovedPreviews: dependencies.preserveMovedPreviews };
   const writeTags = createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata);
 
   const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg, fingerprintSvg);
@@ -148,23 +150,29 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
 
   const statuses = createStatusChanges({ getDatabase, turns, publish });
 
+  const nowAll = (caller: Caller, paths: string[]) =>
+    Array.isArray(paths) ? paths.map((path) => now(caller, path)) : paths;
+  const current = (caller: Caller, asset: AssetRecord) =>
+    asset && { ...asset, path: now(caller, asset.path || asset.id) };
+
   return {
     handlers: {
       folders: createFolderRequests(dependencies),
       assets: {
         ...createDirectoryRequests({ messages, ...scan }),
         ...createAssetRequests(getDatabase, dependencies.clipboard),
-        moveAssets: (_caller, ...request) => moveAssets(...request),
-        renameAssets: (_caller, ...request) => renameAssets(...request),
-        renameAsset: (_caller, ...request) => renameAsset(...request),
-        inspectAsset: (_caller, path) => inspectAsset(path),
-        refreshTechnicalMetadata: (_caller, path) => refreshTechnicalMetadata(path),
+        noteMovesHeard,
+        moveAssets: (caller, paths, destination) => moveAssets(nowAll(caller, paths), destination),
+        renameAssets: (caller, paths, ...names) => renameAssets(nowAll(caller, paths), ...names),
+        renameAsset: (caller, path, name) => renameAsset(now(caller, path), name),
+        inspectAsset: (caller, path) => inspectAsset(now(caller, path)),
+        refreshTechnicalMetadata: (caller, path) => refreshTechnicalMetadata(now(caller, path)),
       },
       metadata: {
-        saveAssetState: (_caller, ...request) => saves.saveState(...request),
-        changeAssetStatuses: (_caller, ...request) => statuses.changeStatuses(...request),
-        setAssetColorGroup: (_caller, ...request) => saves.setColorGroup(...request),
-        saveAssetMetadata: (_caller, ...request) => saves.saveMetadata(...request),
+        saveAssetState: (caller, asset, options) => saves.saveState(current(caller, asset), options),
+        changeAssetStatuses: (caller, path, changes) => statuses.changeStatuses(now(caller, path), changes),
+        setAssetColorGroup: (caller, asset, group) => saves.setColorGroup(current(caller, asset), group),
+        saveAssetMetadata: (caller, asset, options) => saves.saveMetadata(current(caller, asset), options),
         authorizeDuplicateUpload: (_caller, item) =>
           getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
       },

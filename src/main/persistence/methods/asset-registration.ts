@@ -62,12 +62,13 @@ export function createAssetRegistration(
         isVideo: record.media_kind === 'video',
         url: '',
         created: record.created_at ?? '',
-        size,
-        modified,
+        // Those of the file as it was last read whole: the next scan has to see that it has changed.
+        size: record.file_size_bytes ?? 0,
+        modified: record.modified_at ?? '',
         technical,
         ...(technicalMetadataVersion !== undefined && { technicalMetadataVersion }),
       };
-      return registerAssets([asset])[0] ?? null;
+      return { ...asset, ...registerAssets([asset])[0], size, modified };
     },
   };
 }

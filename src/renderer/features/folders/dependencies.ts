@@ -15,7 +15,7 @@ export interface FoldersDependencies
       | 'commitPendingInspectorEditBeforeAssetNavigation'
       | 'restoreDetachedInspectorSelection'
     >,
-    Pick<MetadataController, 'hydrateAssetDeliveryStates' | 'take' | 'followMoves'>,
+    Pick<MetadataController, 'hydrateAssetDeliveryStates' | 'take'>,
     Toasts {
   $: Query;
   grid: HTMLElement;

@@ -76,16 +76,19 @@ export function openLibrary(addedFolders: FolderNode[], answers: Partial<Workspa
     commitPendingInspectorEditBeforeAssetNavigation: () => {},
     hydrateAssetDeliveryStates: () => {},
     take: createPageRecords(createAssetLookup(context.state)).take,
-    followMoves(moves) {
-      const targets = new Map(moves.map(({ from, to }) => [from, to]));
-      for (const asset of context.state.assets.items) asset.path = targets.get(asset.path) ?? asset.path;
-    },
     checkFolderStatuses: () => {},
     returnToLibrary: () => {},
     showMoveToast: vi.fn(),
     showUndoToast: (_message, undo) => undoes.push(undo),
   };
   const library = createFoldersController(context, deps);
+  const { refreshAfterAssetMove } = library;
+  library.refreshAfterAssetMove = (moves) => {
+    // The main process tells of every move before it answers.
+    const targets = new Map(moves.map(({ from, to }) => [from, to]));
+    for (const asset of state.assets.items) asset.path = targets.get(asset.path) ?? asset.path;
+    return refreshAfterAssetMove(moves);
+  };
   actions.define('renderFavorites', () => library.renderFavoritesBase());
   actions.define('renderGrid', () => {});
   actions.define('renderInspector', () => {});

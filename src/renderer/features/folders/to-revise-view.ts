@@ -14,7 +14,7 @@ type Operations = Pick<
 /** Shows the assets to revise, wherever they lie, as if they were one folder. */
 export function createToReviseView(
   { actions, api, extensions, state }: WorkspaceContext,
-  deps: Pick<FoldersDependencies, 'take' | 'followMoves'>,
+  deps: Pick<FoldersDependencies, 'take'>,
   library: FolderParts,
 ): Operations {
   const { assets, scan, selection, workspace } = state;
@@ -76,7 +76,6 @@ export function createToReviseView(
 
   async function remapToReviseAssetPaths(moves: FileMove[]): Promise<boolean> {
     if (!Array.isArray(moves) || moves.length === 0) return workspace.showingToRevise;
-    deps.followMoves(moves);
     extensions.moveGenerationStates?.(moves);
     const targets = new Map(moves.map(({ from, to }) => [pathKey(from), pathKey(to)]));
     const follow = (key: AssetKey) => targets.get(key) ?? key;

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import { assetAt } from '../../../shared/records/asset.fixture.ts';
-import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import type { MetadataSaveResult } from '../../../shared/records/save.ts';
 import type { InspectorSelection } from '../../../shared/records/window.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
@@ -46,7 +46,13 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   const saves: SentSave[] = [];
   const messages: string[] = [];
   const told: InspectorSelection[] = [];
+  let tellMoves: (notice: { moves: FileMove[]; number: number }) => void = () => {};
   const bridge = {
+    onFilesMoved(listener: typeof tellMoves) {
+      tellMoves = listener;
+      return () => {};
+    },
+    noteMovesHeard: () => {},
     onMetadataUpdated: () => () => {},
     notifyAssetSelection: (selection: InspectorSelection) => void told.push(selection),
     saveAssetState: vi.fn(async () => true),
@@ -64,7 +70,8 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   const deps = dependencies(messages);
   const metadata = createMetadataController(context, deps);
   vi.mocked(deps.remapToReviseAssetPaths).mockImplementation(async (moves) => {
-    metadata.followMoves(moves);
+    // The main process tells of every move before it answers.
+    tellMoves({ moves, number: 1 });
     return false;
   });
   const { actions, state } = context;

@@ -132,7 +132,7 @@ it('saves what a feature has set in the shown record by itself together with wha
   expect(changed()).toMatchObject({ before: { title: 'Old', keywords: ['sea'], categoryId: null } });
   page.type('title-input', 'Newer');
   page.leave();
-  expect(changed()).toMatchObject({ gettyOnly: false, before: { title: 'New' } });
+  expect(changed()).toMatchObject({ before: { title: 'New' } });
 });
 
 it('saves a choice that takes effect at once only once', () => {
@@ -235,7 +235,6 @@ describe('renaming in the heading', () => {
     await vi.waitFor(() => expect(page.deps.selectTreeFolder).toHaveBeenCalledTimes(1));
     vi.mocked(page.deps.folderInView).mockReturnValue('/other');
     await page.metadata.followRename({ from: '/p/b.jpg', to: '/p/c.jpg' });
-    expect(page.context.state.assets.items[0]).toMatchObject({ name: 'c.jpg' });
     expect(page.deps.selectTreeFolder).toHaveBeenCalledTimes(1);
   });
 

@@ -36,7 +36,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
   const { actions, api, extensions, state } = context;
   const findAsset = createAssetLookup(state);
   const records = createPageRecords(findAsset);
-  const details = createAssetDetails(api, records, (move) => followMoves([move]));
+  const details = createAssetDetails(api, records);
   const saves = createAssetSaves(context, deps, { records, details, findAsset, onFileWritten: showWrittenFile });
   const changes = createAssetChanges({
     records,
@@ -141,6 +141,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     keywords.renderKeywords(asset);
   }
 
+  /** What the page holds and remembers of files that have other paths now. */
   function followMoves(moves: readonly FileMove[]): void {
     const targets = new Map(moves.map(({ from, to }) => [pathKey(from), pathKey(to)]));
     // All of them first: files may take each other's names.
@@ -160,7 +161,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     for (const [from, to] of targets) selectionMessage.move(from, to);
   }
 
-  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, { findAsset, followMoves });
+  const { beginInlineFilenameEdit, followRename } = createFileRename(context, deps, findAsset);
   const markIllustration = (asset: AssetRecord) => {
     if (records.edit(asset, () => ({ illustration: true }))) void saves.persistAssetMetadata(asset);
   };
@@ -173,6 +174,12 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     markIllustration,
     beginRename: beginInlineFilenameEdit,
   };
+
+  api.onFilesMoved(({ moves, number }) => {
+    followMoves(moves);
+    api.noteMovesHeard(number);
+  });
+  api.noteMovesHeard(0);
 
   return {
     ...changes,
@@ -191,7 +198,6 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     renderKeywords: keywords.renderKeywords,
     beginInlineFilenameEdit,
     followRename,
-    followMoves,
     applyGeneratedMetadataToAsset: createGeneratedSaves(context, deps, {
       ...changes,
       persistAssetMetadata: saves.persistAssetMetadata,

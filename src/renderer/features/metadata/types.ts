@@ -31,8 +31,6 @@ export interface ChangeOptions {
 export interface SaveOptions {
   /** Reject instead of answering false. The failure is shown either way. */
   reportFailure?: boolean;
-  /** Only Getty's own fields changed: the file's tags stay as they are. */
-  gettyOnly?: boolean;
 }
 
 /** Saves assets without losing an edit to an older copy of the record. */
@@ -78,8 +76,6 @@ export interface MetadataController extends MetadataSaves {
   renderKeywords(asset: AssetRecord): void;
   applyGeneratedMetadataToAsset(asset: AssetRecord, result: Record<string, unknown>): Promise<boolean>;
   beginInlineFilenameEdit(asset: AssetRecord, host: HTMLElement): void;
-  /** Files have other paths: what the page holds and remembers of them follows at once. */
-  followMoves(moves: readonly FileMove[]): void;
   /** The detached inspector has given a file a new name. */
   followRename(move: FileMove): Promise<void>;
 }

@@ -71,7 +71,7 @@ export function createAssetChanges(parts: Parts) {
     async function saveChange(asset: AssetRecord, key: AssetKey): Promise<SaveFailure | null> {
       const saving = inLibraryOnly
         ? saveInLibrary(asset).then((isSaved) => (isSaved ? null : refusedSave(asset.name, undefined)))
-        : save(asset, false, isUndo);
+        : save(asset, isUndo);
       const failure = await saving;
       if (failure) failed.add(key);
       return failure;

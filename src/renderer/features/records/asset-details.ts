@@ -1,5 +1,5 @@
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
-import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import type { PageRecords } from './page-records.ts';
 
@@ -12,16 +12,12 @@ export interface AssetDetails {
 export function createAssetDetails(
   api: Pick<WorkspaceApi, 'inspectAsset'>,
   { take }: Pick<PageRecords, 'take'>,
-  follow: (move: FileMove) => void,
 ): AssetDetails {
   const running = new Map<AssetKey, Promise<AssetRecord>>();
 
-  async function read(path: string, known: AssetRecord | undefined): Promise<AssetRecord> {
+  async function read(path: string, _known: AssetRecord | undefined): Promise<AssetRecord> {
     const details = await api.inspectAsset(path);
     if (!details) throw new Error('The file could not be read.');
-    // It may have been renamed or moved meanwhile, and another file may have its path by now.
-    const from = known ? assetKey(known) : path;
-    if (from !== details.path) follow({ from, to: details.path });
     return take(details);
   }
 

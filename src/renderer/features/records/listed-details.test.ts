@@ -11,11 +11,7 @@ test('Details that arrive late go to their asset, and never under the hands of s
   );
   const bare = assetNamed('photo_0.jpg', { detailsLoaded: false, technical: {} });
   const { state, gallery, records, find, renderInspector, context, cards } = openGallery([bare], { inspectAsset });
-  const load = createInspectedDetails(
-    context,
-    createAssetDetails(context.api, records, () => {}),
-    gallery,
-  );
+  const load = createInspectedDetails(context, createAssetDetails(context.api, records), gallery);
   context.actions.renderGrid();
   const loading = load(bare);
   void load(bare);

@@ -32,7 +32,7 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
   const findAsset = createAssetLookup(state);
   const records = createPageRecords(findAsset);
   const move = (from: string, to: string) => records.move(new Map([[pathKey(from), pathKey(to)]]));
-  const details = createAssetDetails(api, records, ({ from, to }) => move(from, to));
+  const details = createAssetDetails(api, records);
   const showMoveToast = (message: string) => void messages.push(message);
   const saves = createAssetSaves(
     { api: api as unknown as WorkspaceApi },
@@ -115,6 +115,7 @@ describe('an asset whose details are still missing', () => {
     page.records.edit(asset, () => ({ title: 'Typed' }));
     const saving = page.persistAssetMetadata(asset);
     page.move(keyOf('a.jpg'), keyOf('renamed.jpg'));
+    page.move(keyOf('renamed.jpg'), keyOf('moved/a.jpg'));
     page.state.assets.items = [photo('moved/a.jpg', { title: 'Stored', location: 'Rome' })];
     await vi.waitFor(() => expect(page.sent).toHaveLength(1));
     page.answerAll();
@@ -216,10 +217,10 @@ describe('an edit that is being saved', () => {
     expect(page.api.saveAssetState.mock.calls).toMatchObject([[{}, { before: {} }]]);
     const told = page.api.saveAssetMetadata.mock.calls.map((call: unknown[]) => call[1]);
     expect(told).toMatchObject([
-      { gettyOnly: false, before: { title: 'Old', location: null } },
-      { gettyOnly: false, before: { keywords: ['sea'] } },
-      { gettyOnly: false, before: { title: 'Old', location: null, keywords: ['sea'] } },
-      { gettyOnly: false, before: {} },
+      { before: { title: 'Old', location: null } },
+      { before: { keywords: ['sea'] } },
+      { before: { title: 'Old', location: null, keywords: ['sea'] } },
+      { before: {} },
     ]);
   });
 
@@ -370,6 +371,7 @@ describe('a change to many assets', () => {
     page.records.edit(asset, () => ({ location: 'Rome' }));
     const moved = photo('moved/a.jpg', {}, { detailsLoaded: false });
     page.state.assets.items = [moved];
+    page.move(keyOf('a.jpg'), keyOf('moved/a.jpg'));
     page.records.edit(moved, () => ({ title: 'Own' }));
     await changing;
     expect(moved.metadata).toMatchObject({ title: 'Own', location: 'Rome' });

@@ -37,13 +37,7 @@ interface SaveParts {
 export interface AssetSaves
   extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState' | 'sendWaitingSaves'> {
   /** As `persistAssetMetadata`, without a message: answers the failure, or null. */
-  save(asset: AssetRecord, gettyOnly?: boolean, isUndo?: boolean): Promise<SaveFailure | null>;
-}
-
-/** A save that waits for the asset's details; later ones of the asset join it. */
-interface WaitingSave {
-  gettyOnly: boolean;
-  outcome: Promise<SaveFailure | null>;
+  save(asset: AssetRecord, isUndo?: boolean): Promise<SaveFailure | null>;
 }
 
 type SaveDependencies = Pick<MetadataDependencies, 'showMoveToast'>;
@@ -54,21 +48,22 @@ export function createAssetSaves(
   deps: SaveDependencies,
   { records, details, findAsset, onFileWritten }: SaveParts,
 ): AssetSaves {
-  const waiting = new Map<AssetKey, WaitingSave>();
+  /** The saves that wait for the asset's details; later ones of the asset join them. */
+  const waiting = new Map<AssetKey, Promise<SaveFailure | null>>();
   let isRetrying = false;
 
-  async function save(asset: AssetRecord, gettyOnly = false, isUndo = false): Promise<SaveFailure | null> {
+  async function save(asset: AssetRecord, isUndo = false): Promise<SaveFailure | null> {
     if (!asset.path) return null;
-    return asset.detailsLoaded === false ? saveLater(asset, gettyOnly) : send(asset, gettyOnly, isUndo);
+    return asset.detailsLoaded === false ? saveLater(asset) : send(asset, isUndo);
   }
 
   /** The call to the bridge happens at once, so that a later edit belongs to a later save. */
-  async function send(asset: AssetRecord, gettyOnly: boolean, isUndo = false): Promise<SaveFailure | null> {
+  async function send(asset: AssetRecord, isUndo = false): Promise<SaveFailure | null> {
     if (asset.unavailable) return (await sendState(asset, false)) ? null : refusedSave(asset.name, undefined);
     // Without changes too: the library may know more by now than this record.
     const sent = records.send(asset);
     try {
-      const answer = await api.saveAssetMetadata(asset, { gettyOnly, ...sent, ...(isUndo && { isUndo }) });
+      const answer = await api.saveAssetMetadata(asset, { ...sent, ...(isUndo && { isUndo }) });
       if (answer.ok || answer.databaseSaved) records.markStored(asset, sent);
       else records.markLost(asset, sent);
       if (!answer.ok) return refusedSave(asset.name, answer.error);
@@ -121,31 +116,25 @@ export function createAssetSaves(
     }
   }
 
-  function saveLater(asset: AssetRecord, gettyOnly: boolean): Promise<SaveFailure | null> {
+  function saveLater(asset: AssetRecord): Promise<SaveFailure | null> {
     const key = assetKey(asset);
-    const joined = waiting.get(key);
-    if (joined) {
-      joined.gettyOnly &&= gettyOnly;
-      return joined.outcome;
-    }
-    const save: WaitingSave = { gettyOnly, outcome: Promise.resolve(null) };
-    waiting.set(key, save);
-    save.outcome = sendWhenReady(asset, save);
-    return save.outcome;
+    const current = findAsset(key) ?? asset;
+    if (current.detailsLoaded !== false) return send(current);
+    const saving = waiting.get(key) ?? sendOnceRead(current, key);
+    waiting.set(key, saving);
+    return saving;
   }
 
-  async function sendWhenReady(asset: AssetRecord, save: WaitingSave): Promise<SaveFailure | null> {
-    const key = assetKey(asset);
+  async function sendOnceRead(asset: AssetRecord, key: AssetKey): Promise<SaveFailure | null> {
     try {
-      const current = findAsset(key) ?? asset;
-      const ready = current.detailsLoaded === false ? await details.load(current.path, current) : current;
+      const ready = await details.load(asset.path, asset);
+      // What is changed from now on belongs to a save of its own.
       waiting.delete(key);
-      return await send(ready, save.gettyOnly);
+      return await send(ready);
     } catch (error) {
+      waiting.delete(key);
       retryLater();
       return brokenSave(asset.name, error);
-    } finally {
-      waiting.delete(key);
     }
   }
 
@@ -160,7 +149,7 @@ export function createAssetSaves(
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
     if (!asset.path) return false;
     if (asset.detailsLoaded !== false) return sendState(asset, preserveGenerated);
-    return (await saveLater(asset, false)) === null;
+    return (await saveLater(asset)) === null;
   }
 
   return {
@@ -169,7 +158,7 @@ export function createAssetSaves(
 
     persistAssetMetadata(asset, options = {}) {
       if (!asset.path) return undefined;
-      if (!asset.unavailable) return report(save(asset, options.gettyOnly), options);
+      if (!asset.unavailable) return report(save(asset), options);
       void persistAssetState(asset);
       return undefined;
     },
@@ -177,7 +166,7 @@ export function createAssetSaves(
     sendWaitingSaves() {
       for (const asset of records.unsent()) {
         if (asset.detailsLoaded === false) sendChanges(asset);
-        else void send(asset, false);
+        else void send(asset);
       }
     },
   };

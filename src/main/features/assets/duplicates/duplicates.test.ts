@@ -53,13 +53,29 @@ describe('a fingerprint', () => {
     expect(await Promise.all(names.map((path) => fingerprint(path)))).toEqual([expected, expected, expected]);
   });
 
-  test('of an EPS or Illustrator file is that of the picture beside it; HEIC photos have none', async () => {
+  test('of an EPS or Illustrator file is that of the picture beside it', async () => {
     const picture = await fixture.photo('logo.jpg');
     const expected = await fingerprint(picture);
     const vector = { path: 'logo.eps', isVideo: false };
     expect(await createAssetFingerprint({ ...vector, epsPreviewPath: picture }, null)).toBe(expected);
     expect(await createAssetFingerprint({ ...vector, path: 'logo.ai', svgPreviewPath: picture }, null)).toBe(expected);
-    for (const path of ['logo.eps', 'logo.ai', 'phone.heic']) expect(await fingerprint(path)).toBeNull();
+    for (const path of ['logo.eps', 'logo.ai']) expect(await fingerprint(path)).toBeNull();
+  });
+
+  test('of a HEIC photo outlasts new words, and tells it from another one; a JPEG of that name has its own', async () => {
+    const heic = async (name: string, colour: string) => {
+      const path = join(fixture.folder, name);
+      await runProgram('heif-enc', [await fixture.photo('source.jpg', colour), '-o', path]);
+      return path;
+    };
+    const [red, blue] = [await heic('red.heic', 'red'), await heic('blue.heic', 'blue')];
+    const before = await fingerprint(red);
+    await runProgram('exiftool', ['-overwrite_original', '-Title=Harbour in the morning', red]);
+    expect(await fingerprint(red)).toBe(before);
+    expect(await fingerprint(blue)).not.toBe(before);
+    const jpeg = await fixture.photo('a.jpg', 'red');
+    copyFileSync(jpeg, join(fixture.folder, 'cloud.heic'));
+    expect(await fingerprint(join(fixture.folder, 'cloud.heic'))).toBe(await fingerprint(jpeg));
   });
 
   test('of a video is that of its first frame', async () => {

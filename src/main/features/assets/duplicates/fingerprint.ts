@@ -2,12 +2,13 @@ import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { filmInput } from '../../../integrations/media-tools/ffmpeg.ts';
 import { ProgramError, runProgram } from '../../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
+import { heicFingerprint } from './heic-fingerprint.ts';
 import { pictureFingerprint, SIDE } from './picture-fingerprint.ts';
 
 const LARGEST_FRAME = 2 * 1024 * 1024;
 
 /** Of these libvips draws nothing: a vector file is known by the picture beside it, if there is one. */
-const NOT_DRAWN = new Set(['.eps', '.ai', '.heic']);
+const NOT_DRAWN = new Set(['.eps', '.ai']);
 
 export type FingerprintedAsset = Pick<AssetRecord, 'path' | 'isVideo' | 'epsPreviewPath' | 'svgPreviewPath'>;
 
@@ -21,6 +22,9 @@ export async function createAssetFingerprint(
   fingerprintSvg: (path: string) => Promise<string> = pictureFingerprint,
 ): Promise<string | null> {
   if (!asset.path || (asset.isVideo && !ffmpegPath)) return null;
+  // Phones and cloud drives also give JPEGs this name.
+  const heic = extensionOf(asset.path) === '.heic' && (await heicFingerprint(asset.path));
+  if (heic) return heic;
   const picture = asset.isVideo && ffmpegPath ? await firstFrame(asset.path, ffmpegPath) : drawnFile(asset);
   if (!picture) return null;
   if (typeof picture === 'string' && extensionOf(picture) === '.svg') return fingerprintSvg(picture);

@@ -14,6 +14,7 @@ const files = {
   getDatabase,
   turns: createFileTurns(),
   journal: createMoveJournal(getDatabase),
+  noteMoves: () => {},
   preserveMovedPreviews: async () => {},
 };
 const paths = readdirSync(folder).map((name) => join(folder, name));

@@ -13,7 +13,7 @@ import { sidecarMoves, withoutSidecars } from './sidecars.ts';
 import { withCompanions } from './vector-companions.ts';
 
 /** Moves files and their library records to another folder, all or none. */
-export function createMoves({ getDatabase, turns, journal, preserveMovedPreviews }: RenameDependencies) {
+export function createMoves({ getDatabase, turns, journal, noteMoves, preserveMovedPreviews }: RenameDependencies) {
   return {
     /** The gallery may not have heard yet of a name that a file was given in the other window: it is found all the same. */
     moveAssets: (paths: unknown, destination: unknown): Promise<MoveResult> =>
@@ -54,7 +54,7 @@ export function createMoves({ getDatabase, turns, journal, preserveMovedPreviews
         library.moveAssets(moves);
         journal.end(id);
       });
-      turns.noteMoves(moves);
+      noteMoves(moves);
       await preserveMovedPreviews(moves);
       return { ok: true, moved: withoutSidecars(moves) };
     } catch (error) {

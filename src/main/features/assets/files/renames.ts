@@ -21,6 +21,8 @@ export interface RenameDependencies {
   getDatabase: GetDatabase;
   turns: FileTurns;
   journal: MoveJournal;
+  /** The files are at their new places, and their records too. */
+  noteMoves(moves: readonly FileMove[]): void;
   /** Their pictures stay the same; it never fails. */
   preserveMovedPreviews(moves: readonly FileMove[]): Promise<void>;
 }
@@ -31,7 +33,7 @@ const MANY_FILES: TargetRules = {
   otherSource: (name) => `A target name is already used by another selected file: ${name}`,
 };
 
-export function createRenames({ getDatabase, turns, journal, preserveMovedPreviews }: RenameDependencies) {
+export function createRenames({ getDatabase, turns, journal, noteMoves, preserveMovedPreviews }: RenameDependencies) {
   return {
     /** Gives one file a new name; its companions follow it. */
     renameAsset: (path: unknown, filename: unknown): Promise<RenameResult> =>
@@ -109,7 +111,7 @@ export function createRenames({ getDatabase, turns, journal, preserveMovedPrevie
         library.moveAssets(moves);
         journal.end(id);
       });
-      turns.noteMoves(moves);
+      noteMoves(moves);
       return null;
     } catch (error) {
       return renameFailure(await undoRenames(moves), `Rename failed, no files were changed: ${errorText(error)}`);

@@ -258,13 +258,13 @@ describe('saving metadata', () => {
     expect(unwritten()).toEqual(['/a.jpg']);
   });
 
-  test('for Getty alone writes the file only when it may lack something', async () => {
-    const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata), { gettyOnly: true });
+  test('writes the file only when it may lack something: by now it can hold another program’s words', async () => {
+    const save = (metadata: AssetMetadata) => saves.saveMetadata(asset('/a.jpg', metadata));
     writeEmbedded.mockRejectedValueOnce(new Error('locked'));
     const error = 'The file could not be found. Ferlane keeps the changes, and writes them as soon as it is back.';
     expect(await save({ title: 'A' })).toMatchObject({ ok: false, databaseSaved: true, error });
     expect(await save({ title: 'A', gettyKeywords: ['sea'] })).toMatchObject({ embeddedMetadata: true });
-    expect(await save({ title: 'A', gettyKeywords: ['sky'] })).toMatchObject({ embeddedMetadata: false });
+    expect(await save({ title: 'A', price: 5 })).toMatchObject({ embeddedMetadata: false });
     expect(await save({ title: 'B' })).toMatchObject({ embeddedMetadata: true });
     expect(library.readAsset('/a.jpg')?.metadata.title).toBe('B');
   });

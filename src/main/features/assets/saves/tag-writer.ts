@@ -42,6 +42,14 @@ export const takesTags = ({ path, isVideo }: AssetRecord): boolean =>
 export const haveSameTags = (one: AssetMetadata | undefined, other: AssetMetadata | undefined): boolean =>
   writtenWords(one) === writtenWords(other);
 
+/** Whether both have words, and the same ones. Copyright and creator tell nothing: many photos share them. */
+export function holdsSameWords(one: AssetMetadata = {}, other: AssetMetadata = {}): boolean {
+  const [words, otherWords] = [one, other].map(({ title, description, keywords }) =>
+    writtenWords({ title: title ?? '', description: description ?? '', keywords: keywords ?? [] }),
+  );
+  return words === otherWords && words !== writtenWords({});
+}
+
 function writtenWords({ title, description, keywords, copyright, creator }: AssetMetadata = {}): string {
   const list = Array.isArray(keywords) ? keywords : [];
   return JSON.stringify([title ?? '', description ?? '', list, copyright ?? '', creator ?? '']);

@@ -337,6 +337,37 @@ test('new content at a known path drops the old metadata and statuses, once', as
   expect(replaced?.delivery?.agencies ?? {}).toEqual({});
 });
 
+test('what another program has done to a known photo is taken over, and costs nothing that only the library knows', async () => {
+  fixture.writesTags();
+  const photo = await fixture.photo('a.jpg', 'red');
+  await fixture.scan();
+  const [record] = fixture.shown() as [AssetRecord];
+  await fixture.metadata.saveAssetMetadata(fixture.caller, { ...record, metadata: { price: 5, creator: 'Mara' } });
+  fixture.library.changeStatus(photo, 'Pond5', { status: 'Online', before: null });
+  const scanAgain = async (background: string, width: number, words: object) => {
+    await fixture.photo('a.jpg', background, width);
+    fixture.tags.set(photo, words);
+    await fixture.scan();
+    return fixture.library.readAsset(photo);
+  };
+  const words = { title: 'Sea', keywords: ['sea'] };
+  // Words for a photo that had none, which are no reason to write it.
+  expect((await scanAgain('red', 64, { ...words, creator: 'Another' }))?.metadata).toMatchObject({
+    ...words,
+    price: 5,
+    creator: 'Mara',
+  });
+  // An edited picture that still has them.
+  const edited = await scanAgain('blue', 80, words);
+  expect(edited).toMatchObject({ metadata: { ...words, price: 5 }, delivery: { agencies: { Pond5: 'Online' } } });
+  // Looking at its technical details does not hide from the next scan that it is another photo by now.
+  await fixture.photo('a.jpg', 'green', 100);
+  fixture.tags.set(photo, { title: 'Hill' });
+  await fixture.assets.refreshTechnicalMetadata(fixture.caller, photo);
+  await fixture.scan();
+  expect(fixture.library.readAsset(photo)?.metadata).toMatchObject({ title: 'Hill', price: '' });
+});
+
 test('broken files leave a warning and the scan goes on', async () => {
   writeFileSync(join(fixture.folder, 'empty.jpg'), '');
   writeFileSync(join(fixture.folder, 'text.png'), 'no picture');

@@ -15,10 +15,6 @@ const UNDO_MS = 15_000;
 const ILLEGAL = ui('⚠ Filename contained illegal characters');
 const REFUSED_NAME = /valid filename|filename cannot include|extension cannot be changed/i;
 
-interface Parts extends Pick<MetadataController, 'followMoves'> {
-  findAsset: FindAsset;
-}
-
 type Dependencies = Pick<
   MetadataDependencies,
   | 'inspectorPopout'
@@ -33,7 +29,7 @@ type Dependencies = Pick<
 export function createFileRename(
   { actions, api, state }: Pick<WorkspaceContext, 'actions' | 'api' | 'state'>,
   deps: Dependencies,
-  { findAsset, followMoves }: Parts,
+  findAsset: FindAsset,
 ): Pick<MetadataController, 'beginInlineFilenameEdit' | 'followRename'> {
   /** Answers the moves, none when the name stayed as it was; rejects with the reason of a refusal. */
   async function moveFile(asset: AssetRecord, filename: string, fallback: string): Promise<FileMove[]> {
@@ -130,7 +126,6 @@ export function createFileRename(
   return {
     beginInlineFilenameEdit,
     async followRename(move) {
-      followMoves([move]);
       actions.renderGrid();
       actions.renderInspector();
       await readFolderAgain(move.to);

@@ -37,12 +37,13 @@ export function createGeneratedSaves(
     const earlier = target.metadata;
     const after = records.edit(target, () => metadata) ?? {};
 
-    const options = { reportFailure: true, gettyOnly: Boolean(result.gettyOnly) };
-    const isSaved = await Promise.resolve(persistAssetMetadata(target, options)).catch((error: unknown) => {
-      const before = valuesBefore(earlier, after);
-      records.edit(target, (current) => reverted(current, { before, after }));
-      throw error;
-    });
+    const isSaved = await Promise.resolve(persistAssetMetadata(target, { reportFailure: true })).catch(
+      (error: unknown) => {
+        const before = valuesBefore(earlier, after);
+        records.edit(target, (current) => reverted(current, { before, after }));
+        throw error;
+      },
+    );
 
     const current = findAsset(assetKey(target)) ?? target;
     deps.refreshMetadataGallery(current);

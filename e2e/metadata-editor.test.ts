@@ -52,6 +52,42 @@ test('Ctrl+Z takes back what was typed into a title, not its last letter', async
   expect(await title.inputValue()).toBe(before);
 });
 
+test('Ctrl+Z brings no words of one photo into the next, and Ctrl+Shift+Z none either', async () => {
+  stage = await openStage();
+  const { page } = stage;
+  const { keyboard } = page;
+  const fields = [page.locator('#title-input'), page.locator('#location-input')];
+  const values = () => Promise.all(fields.map((field) => field.inputValue()));
+  const showNext = async (name: string) => {
+    await keyboard.press('Control+ArrowRight');
+    await page.locator('#asset-name', { hasText: name }).waitFor();
+  };
+  const names = await page
+    .locator('.asset-card')
+    .evaluateAll((cards) => cards.map((card) => (card as HTMLElement).dataset.assetName ?? ''));
+  await page.locator('#asset-name', { hasText: names[0] ?? '' }).waitFor();
+  for (const field of fields) {
+    await field.focus();
+    await keyboard.press('Control+a');
+    await keyboard.press('Delete');
+  }
+  await keyboard.type('Typed for the first');
+  await keyboard.press('Control+z');
+  await showNext(names[1] ?? '');
+  const shown = await values();
+  await fields[1]?.focus();
+  await keyboard.press('End');
+  for (const keys of ['Control+z', 'Control+z', 'Control+Shift+z']) await keyboard.press(keys);
+  expect(await values()).toEqual(shown);
+
+  await keyboard.type(' and more');
+  expect(await values()).not.toEqual(shown);
+  for (let step = 0; step < 3; step += 1) await keyboard.press('Control+z');
+  expect(await values()).toEqual(shown);
+  await keyboard.press('Control+Shift+z');
+  expect((await values())[1]).toContain('and more');
+});
+
 test('Ctrl+Z takes back a keyword that several photos have just got', async () => {
   stage = await openStage();
   const { page } = stage;

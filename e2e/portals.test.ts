@@ -1,8 +1,10 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { portalHosts } from '../src/main/configuration.ts';
+import type { BatchCache } from '../src/main/features/portals/getty-images/batch-cache.ts';
 import { createPortals } from '../src/main/features/portals/portals.ts';
 import type { Portals } from '../src/main/features/portals/types.ts';
 import { gettyLogin } from '../tools/test-portals/getty-images.ts';
@@ -10,28 +12,35 @@ import { startTestPortals, type TestPortals } from '../tools/test-portals/test-p
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
 import { portalUser } from './support/portal-user.ts';
+import { drawSamplePhotos } from './support/sample-photos.ts';
+import { openComputer, showFolder } from './support/signed-in.ts';
 
 let portals: TestPortals;
+/** For the whole program alone: what it sends is not held up by the other tests. */
+let site: TestPortals;
 let stage: DesktopStage;
 let program: Portals;
+let gettyBatches: BatchCache;
+let language = 'en';
 /** What the pages are told of the connection to Getty Images. */
 const gettyStates: string[] = [];
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-portals-'));
 
 beforeAll(async () => {
-  portals = await startTestPortals();
+  [portals, site] = await Promise.all([startTestPortals(), startTestPortals()]);
   Object.assign(process.env, portals.environment);
   stage = await openDesktop();
-  program = createPortals({
+  ({ portals: program, gettyBatches } = createPortals({
     portals: stage.desktop.portals,
     hosts: portalHosts(false),
     appRoot: stage.desktop.app.appRoot(),
+    getLanguage: () => language,
     onGettyClosed: () => gettyStates.push('deferred'),
-  }).portals;
+  }));
 });
 afterAll(async () => {
   await stage?.close();
-  await portals?.close();
+  await Promise.all([portals?.close(), site?.close()]);
   rmSync(folder, { recursive: true, force: true });
 });
 
@@ -95,9 +104,10 @@ test.concurrent('Adobe Stock gets one file after the other, each confirmed by it
   state.case = 'no-button';
   expect(await settled(send('fourth.jpg'))).toEqual([failure('browser-user-action')]);
   state.case = 'dutch';
+  language = 'de';
   const canceled = settled(send('fourth.jpg', 'fifth.jpg'));
   await until('the upload', async () =>
-    String(await user.inStrip('document.querySelector("[role=status]").textContent')).includes('uploading 2'),
+    String(await user.inStrip('document.querySelector("[role=status]").textContent')).includes('lädt noch 2'),
   );
   await user.inStrip('document.querySelector("button").click()');
   expect(await canceled).toEqual([failure('browser-user-action'), failure('browser-user-action')]);
@@ -214,9 +224,91 @@ test.concurrent('Getty Images gets dated batches with their metadata, and knows 
   expect(await paused).toEqual([failure('paused')]);
   expect(await upload('noon.jpg', 'noon')).toEqual(delivered);
 
-  expect(arrived('getty').sort()).toEqual([...names, 'dawn.jpg', 'noon.jpg'].sort());
+  // Half received when the program was killed, one of them long ago. The portal may still be at work on the other.
+  state.uploadSeconds = 0;
+  const [batch] = state.batches;
+  const leaveHalf = (name: string, unfinishedSince = Date.now()) => {
+    const file = { id: name, file_name: name, status: 'transferring' as 'transferring' | 'received' };
+    batch?.files.push(file);
+    gettyBatches.recordFiles([{ batchId: batch?.id ?? '', name, fingerprint: name, unfinishedSince }]);
+    return file;
+  };
+  leaveHalf('cut-off.jpg', 1);
+  const inWork = leaveHalf('in-work.jpg');
+  const slow = upload('in-work.jpg');
+  const others = [upload('cut-off.jpg'), upload('dusk.jpg')];
+  expect(await settled(others)).toEqual([delivered, delivered]);
+  inWork.status = 'received';
+  expect(await slow).toEqual({ ...delivered, batchId: batch?.id });
+  expect(state.batches[0]?.files.map(({ file_name }) => file_name)).toEqual(['cut-off.jpg', 'dusk.jpg']);
+
+  // The session ends half-way: the program signs in again, and finds out what has arrived.
+  state.uploadSeconds = 12;
+  const evening = upload('evening.jpg');
+  await page.waitForSelector('[title="evening.jpg"]', { state: 'attached' });
+  portals.getty.signOutAll();
+  await until('the file put aside', async () => gettyBatches.findFile('evening.jpg', 'evening.jpg')?.unfinishedSince);
+  const [file] = state.batches.flatMap(({ files }) => files.filter(({ file_name }) => file_name === 'evening.jpg'));
+  if (file) file.status = 'received';
+  expect(await evening).toEqual(delivered);
+
+  const once = [...names, 'dawn.jpg', 'noon.jpg', 'cut-off.jpg', 'dusk.jpg'];
+  expect(arrived('getty').sort()).toEqual(once.sort());
   await until('the closed window', async () => {
     program.closeGettyBrowserIfIdle(false);
     return gettyStates.at(-1) === 'deferred';
   });
+});
+
+test.concurrent('the whole program brings photos to Getty Images with a saved login, and with the words they were given', async () => {
+  const photos = join(folder, 'Photos');
+  mkdirSync(photos);
+  const drawn = await drawSamplePhotos(join(folder, 'drawn'));
+  const names = ['lake_1.jpg', 'lake_2.jpg'];
+  // As large as the agency wants them.
+  const taken = { IFD2: { DateTimeOriginal: '2026:03:07 12:00:00' } };
+  for (const [n, name] of names.entries())
+    await sharp(drawn[n]).resize(3000).withExif(taken).toFile(join(photos, name));
+  const computer = await openComputer();
+  try {
+    const { page } = await computer.openWorkspace({ env: site.environment });
+    await page.evaluate(async (login) => {
+      const tested = await window.ferlane.testGettyCredentials(login);
+      if (!tested.ok) throw new Error(tested.error);
+      await window.ferlane.saveGettyCredentials(login);
+      const choice = { enabled: true, photos: true, videos: true, exclusive: false };
+      await window.ferlane.saveAgencyInclusion({ 'Getty Images / iStock': choice });
+    }, gettyLogin);
+    await page.evaluate(
+      async (paths) => {
+        for (const path of paths) {
+          const asset = await window.ferlane.inspectAsset(path);
+          const metadata = {
+            title: 'A lake, "still" at dawn',
+            description: 'Zürichsee',
+            keywords: ['lake'],
+            location: 'Zürich, Switzerland',
+            gettyKeywords: ['Lake', 'Water'],
+            gettyKeywordMappings: ['Lake', 'Water'].map((keyword) => ({ keyword, source: '', origin: 'manual' })),
+          };
+          if (asset) await window.ferlane.saveAssetMetadata({ ...asset, metadata });
+        }
+      },
+      names.map((name) => join(photos, name)),
+    );
+    await showFolder(page, photos);
+    await page.locator('.asset-card').nth(1).waitFor();
+    await page.locator('.asset-card').first().click();
+    await page.keyboard.press('Control+a');
+    await page.getByRole('tab', { name: 'Agency delivery' }).click();
+    await page.locator('#upload-now:not([disabled])').click();
+    await expect.poll(() => page.locator('#agency-list select').inputValue(), { timeout: 60_000 }).toBe('Uploaded');
+
+    expect(site.received.map(({ name }) => name).sort()).toEqual(names);
+    const words = '2026-03-07,"A lake, ""still"" at dawn",Switzerland,,Zürichsee,"Lake,Water"';
+    const rows = site.getty.state.batches[0]?.imported[0]?.trim().split('\r\n');
+    expect(rows?.slice(1).sort()).toEqual(names.map((name) => `${name},${words}`));
+  } finally {
+    await computer.close();
+  }
 });

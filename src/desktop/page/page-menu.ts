@@ -27,6 +27,8 @@ export function createMenu({ isMac, choose }: MenuOptions): { set(menu: PageMenu
 
   const onKeyDown = (event: KeyboardEvent) => {
     isAltAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey;
+    // Whoever types on has opened the menu by mistake.
+    if (place && isLetter(event, place)) return show(null);
     if (place) return swallow(event, () => moveOrPick(event.key, place as MenuPlace));
     const isMenuKey = event.key === 'F10' && !event.shiftKey && !event.ctrlKey && !event.altKey;
     if (isMenuKey && menus.length > 0) return swallow(event, () => show({ menu: 0, entry: -1 }));
@@ -63,6 +65,11 @@ export function createMenu({ isMac, choose }: MenuOptions): { set(menu: PageMenu
       show(null);
     },
   };
+}
+
+/** A blank picks an entry that is pointed at. */
+function isLetter({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, { entry }: MenuPlace): boolean {
+  return key.length === 1 && !ctrlKey && !metaKey && !altKey && !(key === ' ' && entry >= 0);
 }
 
 function swallow(event: Event, action: () => void): void {

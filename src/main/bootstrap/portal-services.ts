@@ -3,6 +3,7 @@ import { portalHosts } from '../configuration.ts';
 import { createPortals } from '../features/portals/portals.ts';
 import type { PageMessages } from '../ipc/page-messages.ts';
 import type { GetDatabase, Library } from '../persistence/operations.ts';
+import { currentLanguage } from '../translation/translate.ts';
 
 const GETTY_BATCHES = 'uploads.gettyBatches';
 
@@ -13,6 +14,7 @@ export function createPortalServices(desktop: Desktop, messages: PageMessages, g
     portals: desktop.portals,
     hosts: portalHosts(app.isPackaged()),
     appRoot: app.appRoot(),
+    getLanguage: () => currentLanguage(getDatabase),
     onGettyClosed: () =>
       messages.toAll('onAgencyConnectionStatus', {
         agency: 'Getty Images / iStock',

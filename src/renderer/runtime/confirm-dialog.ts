@@ -26,7 +26,8 @@ export function showConfirmDialog({ message, confirmLabel, cancelLabel }: Questi
   window.addEventListener('keydown', holdKey, true);
   document.body.append(dialog);
   dialog.showModal();
-  cancel.focus();
+  // The one that is drawn as the answer to Enter.
+  confirm.focus();
 
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {

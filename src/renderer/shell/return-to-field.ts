@@ -1,13 +1,19 @@
+/** Where writing begins. */
+const FIRST_FIELD = 'title-input';
+const ASSETS = '.asset-card, .showcase-thumb';
+
 /**
- * Who steps to another asset while writing goes on in the same field with one Tab, instead of passing all controls
- * above it. Answers the function that remembers the field.
+ * From an asset one Tab leads into its words, past all controls above them: into the field in which the user was
+ * writing when he stepped to the asset, else into the first. Answers the function that remembers the field.
  */
 export function connectReturnToField(grid: HTMLElement): (from: EventTarget | null) => void {
   let fieldId = '';
 
   grid.addEventListener('keydown', (event) => {
-    const field = document.getElementById(fieldId);
-    if (event.key !== 'Tab' || event.shiftKey || event.ctrlKey || !field?.checkVisibility()) return;
+    const field = document.getElementById(fieldId || FIRST_FIELD);
+    const isOnAsset = event.target instanceof Element && event.target.matches(ASSETS);
+    const isTab = event.key === 'Tab' && !event.shiftKey && !event.ctrlKey;
+    if (!isTab || !isOnAsset || !field?.checkVisibility()) return;
     event.preventDefault();
     field.focus();
     if (field instanceof HTMLInputElement) field.select();

@@ -7,6 +7,7 @@ import { createViewControls } from '../features/gallery/view-controls.ts';
 import { createFolderCheck } from '../features/insights/folder-check.ts';
 import { offerInsightsImport } from '../features/insights/insights-import.ts';
 import { createInspectorSync } from '../features/inspector/second-window/inspector-sync.ts';
+import { limitUndo } from '../features/metadata/form/undo-limit.ts';
 import { createMetadataController } from '../features/metadata/metadata-controller.ts';
 import { createScanEvents } from '../features/records/scan-events.ts';
 import { createUndoableChanges } from '../features/records/undoable-changes.ts';
@@ -56,6 +57,7 @@ export function initialize(context: WorkspaceContext): void {
   createViewControls(context, live);
   watchGalleryWidth(live, createRowRegrouper({ grid: page.grid, regroup: () => actions.renderGrid() }));
   watchInspectorEdits(context, page.metadataPanel, live);
+  limitUndo(context.state, page.metadataPanel);
   connectInspectorNavigation(context, live);
   connectInspectorTabs(page.inspector, () => actions.renderAgencies());
   createAssetInput(context, live);

@@ -429,6 +429,7 @@ export const coreStrings: TranslationTable = {
     'Metagegevens van {1} bestanden konden niet worden opgeslagen. {2t}',
     'Metadaten von {1} Dateien konnten nicht gespeichert werden. {2t}',
   ],
+  '{1#} discovered': ['{1} encontrados', '{1} gevonden', '{1} gefunden'],
   'Finding assets · {1} found': [
     'Buscando archivos · {1} encontrados',
     'Bestanden zoeken · {1} gevonden',

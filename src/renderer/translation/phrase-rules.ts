@@ -59,7 +59,7 @@ export const phraseRules: readonly TextRule[] = [
 ];
 
 const STATUSES =
-  'Not eligible|Exclusive lock|Needs metadata|To upload|In queue|Queued|Uploaded|Online|Rejected|In review|To correct';
+  'Not eligible|Exclusive lock|Metadata|Needs metadata|To upload|In queue|Queued|Uploaded|Online|Rejected|In review|To correct';
 
 /** Of tooltips: an agency and where a file stands with it. */
 export const statusRule: TextRule = {

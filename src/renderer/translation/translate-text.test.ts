@@ -7,6 +7,7 @@ test.each([
   ['de', 'cancel', 'cancel'],
   ['nl', '3 selected', '3 geselecteerd'],
   ['es', '12 assets · 3 images · 9 video', '12 archivos · 3 imágenes · 9 vídeos'],
+  ['de', '40 assets · 24 discovered', '40 Dateien · 24 gefunden'],
   ['es', '1 file will be updated', 'Se actualizará 1 archivo'],
   [
     'nl',
@@ -31,6 +32,7 @@ test.each([
 test.each([
   ['es', 'Keywords (at least 6–100)', 'Palabras clave (al menos 6–100)'],
   ['de', 'Getty Images / iStock: Uploaded', 'Getty Images / iStock: Hochgeladen'],
+  ['de', 'Pond5: Metadata', 'Pond5: Metadaten'],
   ['es', 'Remove Open sea from library', 'Quitar Open sea de la biblioteca'],
   ['es', 'Include photos for Pond5', 'Incluir fotos para Pond5'],
 ])('a tooltip in %s: %s', (language, english, expected) => {

@@ -25,6 +25,8 @@ interface Batches<Item, Result> {
   add(item: Item): Promise<Result>;
   /** Files that found no place in their batch, for the next one. */
   putBack(entries: Entry<Item, Result>[]): void;
+  /** Files that can only go on after a while. Others go first. */
+  putAside(entries: Entry<Item, Result>[], ms: number): void;
   isIdle(): boolean;
 }
 
@@ -34,8 +36,17 @@ export function createBatches<Item extends { signal: AbortSignal }, Result>(
 ): Batches<Item, Result> {
   const { collectMs, pauseMs, take, run } = options;
   let waiting: Entry<Item, Result>[] = [];
+  let aside: Entry<Item, Result>[] = [];
   let timer: NodeJS.Timeout | null = null;
   let isRunning = false;
+
+  const isHere = (entry: Entry<Item, Result>) => waiting.includes(entry) || aside.includes(entry);
+  /** Answers those that the user has not paused meanwhile. */
+  const failPaused = (entries: Entry<Item, Result>[]) => {
+    const isPaused = ({ item }: Entry<Item, Result>) => item.signal.aborted;
+    for (const entry of entries.filter(isPaused)) entry.fail(new PortalError(options.paused, 'paused'));
+    return entries.filter((entry) => !isPaused(entry));
+  };
 
   const after = (ms: number, next: () => void) => {
     timer = setTimeout(() => {
@@ -52,7 +63,7 @@ export function createBatches<Item extends { signal: AbortSignal }, Result>(
     waiting = waiting.filter((entry) => !batch.includes(entry));
     isRunning = true;
     await run(batch).catch((error) => {
-      for (const entry of batch) if (!waiting.includes(entry)) entry.fail(error);
+      for (const entry of batch) if (!isHere(entry)) entry.fail(error);
     });
     isRunning = false;
     if (waiting.length > 0 && pauseMs > 0) after(pauseMs, schedule);
@@ -82,8 +93,9 @@ export function createBatches<Item extends { signal: AbortSignal }, Result>(
       waiting.push(entry);
       // Left waiting, it would take the next batch down with it.
       stopListening = onAbort(item.signal, () => {
-        if (!waiting.includes(entry)) return;
+        if (!isHere(entry)) return;
         waiting = waiting.filter((other) => other !== entry);
+        aside = aside.filter((other) => other !== entry);
         entry.fail(new PortalError(options.paused, 'paused'));
       });
       schedule();
@@ -91,11 +103,19 @@ export function createBatches<Item extends { signal: AbortSignal }, Result>(
   return {
     add,
     putBack: (entries) => {
-      const isPaused = ({ item }: Entry<Item, Result>) => item.signal.aborted;
-      for (const entry of entries.filter(isPaused)) entry.fail(new PortalError(options.paused, 'paused'));
-      waiting = [...entries.filter((entry) => !isPaused(entry)), ...waiting];
+      waiting = [...failPaused(entries), ...waiting];
     },
-    isIdle: () => !isRunning && !timer && waiting.length === 0,
+    putAside: (entries, ms) => {
+      aside = [...aside, ...failPaused(entries.filter((entry) => !isHere(entry)))];
+      const bringBack = () => {
+        const back = aside.filter((entry) => entries.includes(entry));
+        aside = aside.filter((entry) => !back.includes(entry));
+        waiting = [...waiting, ...back];
+        schedule();
+      };
+      setTimeout(bringBack, ms).unref();
+    },
+    isIdle: () => !isRunning && !timer && waiting.length + aside.length === 0,
   };
 }
 

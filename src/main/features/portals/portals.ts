@@ -14,13 +14,15 @@ interface Dependencies {
   portals: DesktopPortals;
   hosts: PortalHosts;
   appRoot: string;
+  /** In which the program speaks to the user. */
+  getLanguage(): string;
   /** Getty's upload window has gone: the connection is confirmed again by the next upload. */
   onGettyClosed(): void;
 }
 
 /** The agencies' web portals, each in a browser profile of its own. None of them starts a browser yet. */
 export function createPortals(dependencies: Dependencies): { portals: Portals; gettyBatches: BatchCache } {
-  const { portals, hosts, appRoot, onGettyClosed } = dependencies;
+  const { portals, hosts, appRoot, getLanguage, onGettyClosed } = dependencies;
   const adobe = portals.open('persist:adobe-stock-contributor', { stripFolder: join(appRoot, 'src/renderer') });
   const aerials = portals.open('persist:amazing-aerial-contributor');
   const getty = portals.open('persist:getty-images-contributor');
@@ -30,7 +32,7 @@ export function createPortals(dependencies: Dependencies): { portals: Portals; g
     gettyBatches,
     portals: {
       ...createAdobeSession(adobe, hosts.adobe),
-      ...createAdobeUploader(adobe, hosts.adobe),
+      ...createAdobeUploader(adobe, hosts.adobe, getLanguage),
       ...createAmazingAerialSession(aerials, hosts.amazingAerials),
       ...createAmazingAerialUploader(aerials, hosts.amazingAerials),
       ...createGettySession({ test: gettyTest, upload: getty }, hosts.getty),

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { element } from '../../runtime/elements.ts';
 import { assetIndex } from '../../runtime/keys.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { showFolderNotice } from './folder-notice.ts';
 import { assetNamed, openGallery } from './gallery.fixture.ts';
 
@@ -64,14 +65,17 @@ test('A folder read while a filter is on counts what it shows', () => {
   expect(find('#folder-subtitle').textContent).toBe('1 / 5 assets match');
 });
 
-test('Filtering the active asset out selects the first visible one and shows it in the inspector', () => {
+test('Filtering the active asset out selects the first visible one, or none, and shows it in the inspector', () => {
   const { state, search, renderInspector } = openGallery(photos(5));
   search('photo_3');
   expect(state.selection.index).toBe(3);
   expect([...state.selection.indexes]).toEqual([3]);
   expect(renderInspector).toHaveBeenCalledTimes(1);
   search('nothing has this name');
-  expect(state.selection.index).toBe(3);
+  expect([activeAsset(state), state.selection.indexes.size]).toEqual([undefined, 0]);
+  expect(renderInspector).toHaveBeenCalledTimes(2);
+  search('photo_2');
+  expect(activeAsset(state)?.name).toBe('photo_2.jpg');
 });
 
 test('While the user is in its form, the active asset stays active, also when a filter hides it', () => {

@@ -74,7 +74,8 @@ export function createInspectorView(
   // Whoever has no mouse renames too, where a double click would.
   document.addEventListener('keydown', ({ key }) => {
     const name = nameElement();
-    if (key === 'F2' && name?.checkVisibility()) name.dispatchEvent(new MouseEvent('dblclick'));
+    const isCovered = document.querySelector('dialog[open]') !== null || document.fullscreenElement !== null;
+    if (key === 'F2' && !isCovered && name?.checkVisibility()) name.dispatchEvent(new MouseEvent('dblclick'));
   });
 
   return () => {

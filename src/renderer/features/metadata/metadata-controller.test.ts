@@ -255,3 +255,11 @@ describe('renaming in the heading', () => {
     expect(renameAsset).toHaveBeenCalledTimes(error === undefined ? 0 : 1);
   });
 });
+
+it('divides a pasted list of keywords as reading the file will', () => {
+  const page = openEditor([photo('a.jpg', { keywords: ['Sea'] })]);
+  page.select(0);
+  page.type('keyword-entry-input', 'sea, sand;  wind , sand,');
+  page.leave();
+  expect(page.sent('keywords')).toEqual(['a.jpg: Sea,sand,wind']);
+});

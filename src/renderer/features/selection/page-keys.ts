@@ -35,7 +35,12 @@ export function connectPageKeys(context: WorkspaceContext, deps: PageKeyDependen
 
   document.addEventListener('keydown', (event) => {
     const action = extensions.ferlaneShortcuts?.actionForEvent(event, ACTIONS);
-    if (!action || deps.inspectorPopout || isElsewhere(event.target)) return;
+    if (!action) return;
+    if (deps.inspectorPopout || isElsewhere(event.target)) {
+      // The menu has commands for some of these keys: whoever means a folder must not close the window.
+      if (action !== 'selectAll' && event.shiftKey && (event.ctrlKey || event.metaKey)) event.preventDefault();
+      return;
+    }
     if (action === 'selectAll' && state.assets.items.length === 0) return;
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -147,16 +147,17 @@ test('A detached selection waits for its active asset, and for all others while 
   expect([state.selection.index, state.selection.anchor]).toEqual([0, 0]);
 });
 
-test('A held arrow key moves six times a second', () => {
+test('A held arrow key moves six times a second, single presses as fast as they come', () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   const { allowAssetArrowNavigation: allow } = open(['a.jpg']);
   const moves = Array.from({ length: 100 }, () => {
-    const press = new KeyboardEvent('keydown', { cancelable: true });
+    const press = new KeyboardEvent('keydown', { cancelable: true, repeat: true });
     const isAllowed = allow(press);
     expect(press.defaultPrevented).toBe(!isAllowed);
     vi.advanceTimersByTime(20);
     return isAllowed;
   });
   expect(moves.filter(Boolean)).toHaveLength(12);
+  expect([1, 2].map(() => allow(new KeyboardEvent('keydown')))).toEqual([true, true]);
   vi.useRealTimers();
 });

@@ -69,7 +69,7 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
 
     allowAssetArrowNavigation(event) {
       const now = performance.now();
-      if (now - lastArrowMove < ARROW_INTERVAL_MS) {
+      if (event.repeat && now - lastArrowMove < ARROW_INTERVAL_MS) {
         event.preventDefault();
         return false;
       }

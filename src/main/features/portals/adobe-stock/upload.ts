@@ -30,6 +30,7 @@ interface UploadWindow {
 export function createAdobeUploader(
   profile: PortalProfile,
   hosts: AdobeHosts,
+  getLanguage: () => string,
 ): Pick<PortalUploaders, 'uploadAdobeInBrowser' | 'closeAdobeBrowserIfIdle'> {
   let open: UploadWindow | null = null;
 
@@ -41,7 +42,9 @@ export function createAdobeUploader(
       mayOpen: (url) => isOnDomain(url, hosts.domain),
       onOpenRequest: () => {},
     });
-    open = { page, strip: page.openStrip() };
+    const strip = page.openStrip();
+    const tell = (text: string) => strip.tell(JSON.stringify({ text, language: getLanguage() }));
+    open = { page, strip: { ...strip, tell } };
     return open;
   };
   const batches = createBatches<BrowserUploadItem, { bytesSent: number }>({

@@ -17,6 +17,10 @@ export interface SentFile {
   hasMetadata?: boolean;
   /** The portal has shown it whole. */
   isConfirmed?: boolean;
+  /** When the portal was first seen to lack a part of it, with no page sending it any more. */
+  unfinishedSince?: number;
+  /** The rest will never come: the file must go out again, into a batch that does not have its name. */
+  isCutOff?: boolean;
 }
 
 /** Kept between program runs as it is. */
@@ -33,7 +37,9 @@ export interface BatchCache {
   recordBatch(key: string, record: BatchRecord): void;
   /** Changes what is known of these files. */
   recordFiles(files: SentFile[]): void;
+  /** Where the file was sent last, unless it was cut off there. */
   findFile(name: string, fingerprint: string): SentFile | undefined;
+  wasCutOff(name: string, fingerprint: string): boolean;
   forgetFile(file: SentFile): void;
 }
 
@@ -52,7 +58,14 @@ export function createBatchCache(): BatchCache {
     one.name === other.name && one.fingerprint === other.fingerprint && one.batchId === other.batchId;
   const files = () => (Array.isArray(cache.files) ? cache.files : []);
   const saveFiles = (next: SentFile[]) =>
-    change({ ...cache, files: next.filter((file, index) => !file.isConfirmed || index >= next.length - keptFiles) });
+    change({
+      ...cache,
+      files: next.filter(
+        ({ isConfirmed, isCutOff }, index) => !(isConfirmed || isCutOff) || index >= next.length - keptFiles,
+      ),
+    });
+  const findLast = (name: string, fingerprint: string) =>
+    files().findLast((file) => file.name === name && file.fingerprint === fingerprint);
   return {
     set: (value) => {
       cache = isRecord(value) ? { ...(value as GettyBatchCache) } : {};
@@ -64,7 +77,11 @@ export function createBatchCache(): BatchCache {
     recordBatch: (key, record) => change({ ...cache, [key]: record }),
     recordFiles: (changed) =>
       saveFiles([...files().filter((file) => !changed.some((one) => isSame(one, file))), ...changed]),
-    findFile: (name, fingerprint) => files().findLast((file) => file.name === name && file.fingerprint === fingerprint),
+    findFile: (name, fingerprint) => {
+      const file = findLast(name, fingerprint);
+      return file?.isCutOff ? undefined : file;
+    },
+    wasCutOff: (name, fingerprint) => !!findLast(name, fingerprint)?.isCutOff,
     forgetFile: (gone) => saveFiles(files().filter((file) => !isSame(file, gone))),
   };
 }

@@ -25,6 +25,8 @@ interface BatchChoice {
   type: SubmissionType;
   date: string;
   requiredSlots: number;
+  /** The batch must have no file of these names. */
+  freeNames: string[];
   cache: BatchCache;
   portal: string;
   /** Opens the list, signed in. */
@@ -49,6 +51,7 @@ export async function getOrCreateBatch(choice: BatchChoice): Promise<ChosenBatch
     if (!items) continue;
     const count = Math.max(batch.count, items.length);
     if (count + choice.requiredSlots > MAX_BATCH_ITEMS) continue;
+    if (items.some(({ filename }) => choice.freeNames.includes(filename))) continue;
     const { id, number } = batch;
     cache.recordBatch(cacheKey, { id, count, number });
     return { id, count, number, cacheKey, items };

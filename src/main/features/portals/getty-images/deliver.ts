@@ -28,11 +28,16 @@ interface Delivery {
 }
 
 const UPLOAD_TIMEOUT_MS = 2 * 3600_000;
-/** For a file that the page is not sending itself: it was cut off, or is being worked on. */
-const LISTED_TIMEOUT_MS = 2 * 60_000;
 const LOOK_EVERY_MS = 2000;
 
-const notConfirmed = ui('Getty Images did not confirm all queued files in the selected batch.');
+export const notConfirmed = ui('Getty Images did not confirm all queued files in the selected batch.');
+
+/** The page has gone elsewhere or was loaded anew, as when the session ends: it sends nothing any more. */
+export class PageLeft extends PortalError {
+  constructor() {
+    super(notConfirmed);
+  }
+}
 
 interface Upload {
   entry: GettyEntry;
@@ -40,25 +45,14 @@ interface Upload {
 }
 
 /**
- * Brings files and their metadata into the batch on the page. What an earlier run has brought there counts, once the
- * portal shows it whole; a name that belongs to another file does not.
+ * Brings files and their metadata into the batch on the page. What an earlier run has brought there whole counts; a name
+ * that belongs to another file does not.
  */
 export async function deliver(delivery: Delivery): Promise<void> {
   const { page, ending, cache, batchId, items, entries, onAttached } = delivery;
   const uploads = planUploads(delivery);
   const names = [...items.map(({ filename }) => filename), ...namesOf(uploads)];
-  const listed = uploads.filter(({ files }) => files.some(({ isListed }) => isListed));
-  const received = await untilReceived(page, ending, {
-    names: listedNames(listed),
-    batchNames: names,
-    limitMs: LISTED_TIMEOUT_MS,
-  });
-  for (const { entry, files } of listed)
-    if (files.some(({ isListed, sent }) => isListed && !received.has(sent.name)))
-      entry.fail(new PortalError(notConfirmed));
-
-  const open = uploads.filter(({ entry }) => !entry.isSettled());
-  const missing = open.flatMap(({ files }) => files.filter(({ isListed }) => !isListed));
+  const missing = uploads.flatMap(({ files }) => files.filter(({ isListed }) => !isListed));
   if (missing.length > 0) {
     // Noted first: after a crash, nothing else tells whose files these are.
     cache.recordFiles(missing.map(({ sent }) => sent));
@@ -75,16 +69,16 @@ export async function deliver(delivery: Delivery): Promise<void> {
       ending,
     });
   }
-  await importMetadata(delivery, open);
+  await importMetadata(delivery, uploads);
   const complete = (whole: Set<string>) => {
-    for (const { entry, files } of open) {
+    for (const { entry, files } of uploads) {
       if (entry.isSettled() || !files.every(({ sent }) => whole.has(sent.name))) continue;
       cache.recordFiles(files.map(({ sent }) => ({ ...sent, hasMetadata: true, isConfirmed: true })));
       entry.succeed({ bytesSent: entry.item.size, batchId });
     }
   };
   await untilReceived(page, ending, {
-    names: namesOf(open),
+    names: namesOf(uploads),
     batchNames: names,
     limitMs: UPLOAD_TIMEOUT_MS,
     onLook: complete,
@@ -127,8 +121,6 @@ async function importMetadata({ page, ending, cache }: Delivery, uploads: Upload
 }
 
 const namesOf = (uploads: Upload[]) => uploads.flatMap(({ files }) => files.map(({ sent }) => sent.name));
-const listedNames = (uploads: Upload[]) =>
-  uploads.flatMap(({ files }) => files.filter(({ isListed }) => isListed).map(({ sent }) => sent.name));
 
 interface ReceivingOptions {
   names: string[];
@@ -143,15 +135,15 @@ export async function untilReceived(page: PortalPage, ending: Ending, options: R
   const { names, batchNames, limitMs, onLook } = options;
   const { window } = page;
   const address = window.url();
-  let end = Date.now() + limitMs;
+  const end = Date.now() + limitMs;
   let received = new Set<string>();
-  // A page that was loaded anew sends nothing any more.
+  let isReloaded = false;
   const stopListening = window.on('loaded', () => {
-    end = Math.min(end, Date.now() + LISTED_TIMEOUT_MS);
+    isReloaded = true;
   });
   try {
     while (names.some((name) => !received.has(name)) && Date.now() < end) {
-      if (window.url() !== address) throw new PortalError(notConfirmed);
+      if (isReloaded || window.url() !== address) throw new PageLeft();
       const cards = await ending.step(() => readCards(page).catch(() => []));
       received = receivedNames(cards, batchNames);
       onLook?.(received);

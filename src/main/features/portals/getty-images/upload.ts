@@ -11,7 +11,8 @@ import type { BatchCache } from './batch-cache.ts';
 import { type BatchItem, findBatchItems } from './batch-items.ts';
 import { localDate } from './batch-names.ts';
 import { batchesUrl, batchUrl, getOrCreateBatch, MAX_BATCH_ITEMS } from './choose-batch.ts';
-import { deliver, type GettyEntry, untilReceived } from './deliver.ts';
+import { deliver, type GettyEntry, PageLeft, untilReceived } from './deliver.ts';
+import { knownFiles, sortEarlierFiles } from './earlier-files.ts';
 import type { GettyHosts } from './hosts.ts';
 import { waitFor } from './page-operations.ts';
 import { exists, marked } from './page-scripts.ts';
@@ -21,6 +22,8 @@ import { createUploadWindow } from './upload-window.ts';
 const IMAGE_TRANSFER_LIMIT = 10;
 const VIDEO_TRANSFER_LIMIT = 5;
 const SENDING_LIMIT_MS = 2 * 3600_000;
+/** For a file that the portal has not shown whole yet, and that is not being sent any more. */
+const LOOK_AGAIN_MS = 15_000;
 
 const failures = {
   paused: ui('Getty browser upload paused.'),
@@ -56,6 +59,8 @@ export function createGettyUploader({
   const window = createUploadWindow(profile, hosts, onWindowClosed);
   /** What the page was given by the last run. Leaving the page would cut it off. */
   let sending: { url: string; files: { path: string; version: string }[] } | null = null;
+  /** Files that a lost page has cut off once already: what cuts them off again is for the user to see. */
+  const cutOffOnce = new WeakSet<GettyEntry>();
 
   const run = async (entries: GettyEntry[]) => {
     const [first] = entries;
@@ -70,6 +75,13 @@ export function createGettyUploader({
       await finishSending(page, ending);
       const rest = await resume(page, ending, entries);
       if (rest.length > 0) await sendNew(page, ending, rest);
+    } catch (error) {
+      if (error instanceof PageLeft) {
+        const again = entries.filter((entry) => !entry.isSettled() && !cutOffOnce.has(entry));
+        for (const entry of again) cutOffOnce.add(entry);
+        batches.putAside(again, 0);
+      }
+      throw error;
     } finally {
       for (const stop of stopListening) stop();
     }
@@ -81,7 +93,9 @@ export function createGettyUploader({
       const names = sending.files
         .filter(({ path, version }) => versionOf(path) === version)
         .map(({ path }) => basename(path));
-      await untilReceived(page, ending, { names, batchNames: names, limitMs: SENDING_LIMIT_MS });
+      await untilReceived(page, ending, { names, batchNames: names, limitMs: SENDING_LIMIT_MS }).catch((error) => {
+        if (!(error instanceof PageLeft)) throw error;
+      });
     }
     sending = null;
   };
@@ -116,13 +130,19 @@ export function createGettyUploader({
         stopListening();
       });
     };
-    await deliver({ page, ending, cache, ...batch, entries, onAttached });
+    const stopWatching = page.window.on('loaded', () => ending.end(new PageLeft()));
+    await deliver({ page, ending, cache, ...batch, entries, onAttached })
+      .catch((error) => {
+        if (error instanceof PageLeft) ending.end(error);
+        throw error;
+      })
+      .finally(stopWatching);
     sending = null;
   };
 
   /** Finishes what earlier runs have begun, in whichever batch it lies, and answers the others. */
   const resume = async (page: PortalPage, ending: Ending, entries: GettyEntry[]): Promise<GettyEntry[]> => {
-    const batchOf = (entry: GettyEntry) => knownFiles(entry)[0]?.batchId;
+    const batchOf = (entry: GettyEntry) => knownFiles(cache, entry.item)[0]?.batchId;
     const begun = entries.filter(batchOf);
     const lost = new Set<GettyEntry>();
     for (const batchId of new Set(begun.map(batchOf))) {
@@ -131,27 +151,32 @@ export function createGettyUploader({
     }
     return entries.filter((entry) => lost.has(entry) || !begun.includes(entry));
   };
-  /** Answers those that the batch does not have after all. */
+  /** Answers those that must go out again: the batch does not have them after all, or not whole. */
   const finish = async (page: PortalPage, ending: Ending, batchId: string, begun: GettyEntry[]) => {
     const [first] = begun;
     if (!first) return [];
     await connect(first, () => openList(page, first));
     const items = (await ending.step(() => findBatchItems(page, batchId))) ?? [];
     const isThere = (entry: GettyEntry) =>
-      knownFiles(entry).some(({ name }) => items.some(({ filename }) => filename === name));
+      knownFiles(cache, entry.item).some(({ name }) => items.some(({ filename }) => filename === name));
     const [there, lost] = [begun.filter(isThere), begun.filter((entry) => !isThere(entry))];
-    for (const file of lost.flatMap(knownFiles)) cache.forgetFile(file);
+    for (const file of lost.flatMap(({ item }) => knownFiles(cache, item))) cache.forgetFile(file);
     if (there.length === 0) return lost;
-    await openBatch(page, ending, batchId);
-    await deliverTo(page, ending, { batchId, items }, there).catch((error) => {
+    // The others are not to suffer for a failure here.
+    const failThese = (entries: GettyEntry[]) => (error: unknown) => {
       ending.check();
-      // The others are not to suffer for it.
-      for (const entry of there) entry.fail(error);
-    });
-    return lost;
+      for (const entry of entries) entry.fail(error);
+      return null;
+    };
+    const sorted = await openBatch(page, ending, batchId)
+      .then(() => sortEarlierFiles({ page, ending, cache, items, entries: there }))
+      .catch(failThese(there));
+    if (!sorted) return lost;
+    const { whole, inWork, cutOff } = sorted;
+    batches.putAside(inWork, LOOK_AGAIN_MS);
+    if (whole.length > 0) await deliverTo(page, ending, { batchId, items }, whole).catch(failThese(whole));
+    return [...lost, ...cutOff];
   };
-  const knownFiles = ({ item }: GettyEntry) =>
-    mediaPathsForItem(item).flatMap((path) => cache.findFile(basename(path), item.fingerprint) ?? []);
 
   const openBatch = async (page: PortalPage, ending: Ending, id: string) => {
     await ending.step(() => loadPage(page, batchUrl(hosts.portal, id)));
@@ -171,6 +196,7 @@ export function createGettyUploader({
         type: submissionType(first.item),
         date: localDate(),
         requiredSlots: weightOf(first),
+        freeNames: entries.flatMap(cutOffNames),
         cache,
         portal: hosts.portal,
         openList: () => openList(page, first),
@@ -190,6 +216,10 @@ export function createGettyUploader({
     await deliverTo(page, ending, { batchId: id, items }, accepted);
     cache.recordBatch(cacheKey, { id, count: MAX_BATCH_ITEMS - room });
   };
+  const cutOffNames = ({ item }: GettyEntry) =>
+    mediaPathsForItem(item)
+      .map((path) => basename(path))
+      .filter((name) => cache.wasCutOff(name, item.fingerprint));
   const weightOf = ({ item }: GettyEntry) => mediaPathsForItem(item).length;
 
   const batches = createBatches<GettyUploadItem, { bytesSent: number; batchId: string }>({

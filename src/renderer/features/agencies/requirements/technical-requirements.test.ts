@@ -29,7 +29,10 @@ test('the card measures the shown asset, and flags what agencies object to', () 
   const stage = open(
     photo('a.jpg', {}, { technical: { width: 1000, height: 800, colorSpace: 'sRGB' } }),
     film({ frameRate: 61 }),
+    photo('unread.jpg', {}, { detailsLoaded: false }),
   );
+  stage.select(2);
+  expect(document.querySelector('.requirement-flag')).toBeNull();
   stage.select(0);
   expect(rows()).toEqual(['Pixel dimensions 1000 × 800 px⚑', 'Resolution 0.80 MP⚑']);
 

@@ -18,7 +18,8 @@ export function initialize(context: WorkspaceContext): void {
 
   function showChecks(asset: AssetRecord | undefined): void {
     if (rows) showTechnicalRows(rows, asset);
-    showFlags(asset);
+    // What has not been read yet is not missing.
+    showFlags(asset?.detailsLoaded === false ? undefined : asset);
   }
 
   /** The player measures films whose length their file does not tell, or tells wrongly. */

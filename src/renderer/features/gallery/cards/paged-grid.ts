@@ -58,15 +58,20 @@ export function createPagedGrid(
 
   const isOpen = () => state.workspace.currentDirectory !== null || state.workspace.showingToRevise;
 
-  /** Answers whether another asset became the active one, which the inspector then has to show. */
+  /**
+   * Answers whether another asset became the active one, which the inspector then has to show. Where nothing is
+   * visible, none is: words would go to a photo that nobody sees.
+   */
   function keepActiveVisible(visible: AssetRecord[]): boolean {
     const active = activeAsset(state);
     const [first] = visible;
-    if (!first || (active && (visible.includes(active) || waitsForForm()))) return false;
-    const index = assetIndex(state.assets.items.indexOf(first));
-    Object.assign(state.selection, { index, anchor: index, indexes: new Set([index]) });
+    if (active ? !isHidden(active, visible) : !first) return false;
+    const index = assetIndex(first ? state.assets.items.indexOf(first) : -1);
+    Object.assign(state.selection, { index, anchor: index, indexes: new Set(first ? [index] : []) });
     return true;
   }
+
+  const isHidden = (active: AssetRecord, visible: AssetRecord[]) => !visible.includes(active) && !waitsForForm();
 
   /** While the user is in the active asset's form, it stays active, visible or not. */
   function waitsForForm(): boolean {
@@ -149,7 +154,11 @@ export function createPagedGrid(
       if (length < state.assets.items.length) showMatches(length);
     },
     /** Whether the page still shows the current list. */
-    isUpToDate: () => drawing.getParts().isShowing(pageOf(drawing.getVisibleAssets())),
+    isUpToDate() {
+      const visible = drawing.getVisibleAssets();
+      const active = activeAsset(state);
+      return !(active && isHidden(active, visible)) && drawing.getParts().isShowing(pageOf(visible));
+    },
   };
 }
 

@@ -7,7 +7,7 @@ import {
   showKeywordCount,
   showSharedKeywordCount,
 } from '../../metadata/keywords/keyword-chips.ts';
-import { keywordsOf, withKeyword, withoutKeyword } from '../../metadata/keywords/keyword-list.ts';
+import { keywordsOf, withKeywords, withoutKeyword } from '../../metadata/keywords/keyword-list.ts';
 import type { MetadataChange } from '../../metadata/types.ts';
 import { mixedPill } from './mixed-marks.ts';
 import { isUniform } from './shared-values.ts';
@@ -37,7 +37,7 @@ export function createSharedKeywords(
     delete entry.dataset.navDirty;
     if (!text.trim()) return;
     change((asset) => {
-      const keywords = withKeyword(keywordsOf(asset), text);
+      const keywords = withKeywords(keywordsOf(asset), text);
       return keywords && { keywords };
     });
   }

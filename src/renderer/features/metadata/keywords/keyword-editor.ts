@@ -5,7 +5,7 @@ import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import type { MetadataChange } from '../types.ts';
 import { keywordChips, keywordEntry, showKeywordCount } from './keyword-chips.ts';
-import { keywordsOf, withKeyword, withoutKeyword } from './keyword-list.ts';
+import { keywordsOf, withKeywords, withoutKeyword } from './keyword-list.ts';
 
 interface KeywordEditor {
   renderKeywords(asset: AssetRecord): void;
@@ -36,7 +36,7 @@ export function createKeywordEditor(
 
   function add(text: string): void {
     entry.value = '';
-    const changed = change((present) => withKeyword(present, text));
+    const changed = change((present) => withKeywords(present, text));
     if (changed) renderKeywords(changed);
   }
 
@@ -49,7 +49,7 @@ export function createKeywordEditor(
   function commitTyped(): void {
     const typed = entry.value;
     entry.value = '';
-    if (typed.trim()) change((present) => withKeyword(present, typed));
+    if (typed.trim()) change((present) => withKeywords(present, typed));
   }
 
   function renderKeywords(asset: AssetRecord): void {

@@ -9,12 +9,16 @@ export function keywordsOf(asset: { metadata?: { keywords?: unknown } } | undefi
   return itemsOf(asset?.metadata?.keywords).map(textOf);
 }
 
-/** The list with the keyword at its end; null when it is blank or present in any letter case. */
-export function withKeyword(keywords: readonly string[], keyword: string): string[] | null {
-  const term = keyword.trim();
-  const folded = foldedKeyword(term);
-  if (!term || keywords.some((present) => foldedKeyword(present) === folded)) return null;
-  return [...keywords, term];
+/**
+ * The list with the keywords of a text at its end, divided as they are when the file is read again. Null when they are
+ * all blank or present in any letter case.
+ */
+export function withKeywords(keywords: readonly string[], text: string): string[] | null {
+  const known = new Map(keywords.map((keyword) => [foldedKeyword(keyword), keyword]));
+  const entered = text.split(/[,;]/).map((part) => part.trim());
+  for (const term of entered) if (term && !known.has(foldedKeyword(term))) known.set(foldedKeyword(term), term);
+  const added = [...known.values()].slice(new Set(keywords.map(foldedKeyword)).size);
+  return added.length > 0 ? [...keywords, ...added] : null;
 }
 
 export function withoutKeyword(keywords: readonly string[], keyword: string): string[] {

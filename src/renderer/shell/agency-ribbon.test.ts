@@ -1,0 +1,17 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { assetAt } from '../../shared/records/asset.fixture.ts';
+import { renderAgencyRibbon } from './agency-ribbon.ts';
+
+test.each([
+  [false, ['', 'Uploaded']],
+  [true, ['Not eligible', 'Uploaded']],
+])('a file that has been read (%s) shows the statuses %j', (detailsLoaded, expected) => {
+  const statuses = { Pond5: 'Not eligible', Shutterstock: 'Uploaded' } as const;
+  const ribbon = renderAgencyRibbon(assetAt('/p/a.jpg', { detailsLoaded }), {
+    agencyNames: Object.keys(statuses),
+    isAgencyIncluded: () => true,
+    agencyDeliveryStatus: (_asset, agency) => statuses[agency as keyof typeof statuses],
+  });
+  expect([...ribbon.querySelectorAll('.asset-agency-value')].map(({ textContent }) => textContent)).toEqual(expected);
+});

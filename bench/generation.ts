@@ -50,7 +50,9 @@ async function measurePictures(root: string, print: PrintRow): Promise<void> {
 async function measureProgram(root: string, print: PrintRow): Promise<void> {
   const folder = join(root, 'small');
   await linkPhotos(await smallPhotos(), folder, GENERATED);
-  const computer = await openComputer({ generation: { maxPending: 50, perUserPerMinute: 10_000 } });
+  const computer = await openComputer({
+    generation: { maxPending: 50, perUserPerMinute: 10_000, spentUnits: -GENERATED * 1000 },
+  });
   try {
     const first = await computer.openWorkspace();
     await first.program.stop();
@@ -64,15 +66,14 @@ async function measureProgram(root: string, print: PrintRow): Promise<void> {
       return document.querySelector('#folder-subtitle')?.textContent?.startsWith(count);
     }, `${GENERATED} assets`);
     await page.waitForTimeout(5000);
-    await page.locator('.asset-card').first().click();
-    await page.keyboard.press('Control+a');
+    await selectAll(page);
     let wait = 0;
     const standstill = await longestStandstill(page, async () => {
       await page.evaluate(watchAnswers);
       await page.locator('.generate-metadata-button').click();
       await page
         .locator('.app-confirm-ok')
-        .click({ timeout: 2000 })
+        .click({ timeout: 15000 })
         .catch(() => {});
       await page.locator('#metadata-generation-summary').waitFor({ state: 'visible' });
       await page.locator('#metadata-generation-summary').waitFor({ state: 'hidden', timeout: 600_000 });
@@ -87,6 +88,17 @@ async function measureProgram(root: string, print: PrintRow): Promise<void> {
     print({ figure: 'Longest answer of the main process meanwhile', value: inMs(wait), goal: '50 ms' });
   } finally {
     await computer.close();
+  }
+}
+
+/** Cards come page by page, and only those that have come can be selected. */
+async function selectAll(page: Page): Promise<void> {
+  const selection = page.locator('#asset-name');
+  while ((await selection.textContent()) !== `${GENERATED} assets selected`) {
+    await page.locator('.workspace').evaluate((region) => region.scrollTo(0, region.scrollHeight));
+    await page.waitForTimeout(500);
+    await page.locator('.asset-card').last().click();
+    await page.keyboard.press('Control+a');
   }
 }
 

@@ -139,7 +139,7 @@ async function longestFrameWhileScrolling(port: number): Promise<number> {
     return result;
   };
   await visit(async (page) => {
-    await page.getByRole('button', { name: 'Straight-row grid view' }).click();
+    await page.locator('.view-tools .switch button').first().click();
     await page.evaluate(scrollAlone, SCROLLED_CARDS);
     await watchFrames(page);
   });

@@ -211,13 +211,13 @@ test('the active photo stays on the screen while the window changes its width', 
     await page.waitForTimeout(30);
   }
   await page.mouse.click(600, 500);
-  const name = await active.getAttribute('title');
+  const name = await active.getAttribute('data-asset-name');
   for (const width of [1120, 1900, 1500]) {
     await page.setViewportSize({ width, height: 930 });
     // The rows are grouped anew once the width has settled.
     await page.waitForTimeout(400);
     const { y = 0, height = 0 } = (await active.boundingBox()) ?? {};
-    expect([await active.getAttribute('title'), y > 0 && y + height < 930]).toEqual([name, true]);
+    expect([await active.getAttribute('data-asset-name'), y > 0 && y + height < 930]).toEqual([name, true]);
   }
 });
 

@@ -59,7 +59,7 @@ beforeAll(async () => {
 });
 afterAll(() => stage.close());
 
-const card = (name: string) => stage.page.getByTitle(name, { exact: true }).and(stage.page.locator('.asset-card'));
+const card = (name: string) => stage.page.locator(`.asset-card[data-asset-name=${JSON.stringify(name)}]`);
 const view = (label: string) => stage.page.getByRole('button', { name: label }).click();
 const search = (text: string) => stage.page.fill('#search', text);
 
@@ -147,7 +147,7 @@ test('the gallery stays where it is while the Tab key goes through the bars abov
   const gallery = page.locator('.workspace');
   await gallery.evaluate((region) => region.scrollTo(0, 900));
   await page.locator('#search').evaluate((field) => (field as HTMLElement).focus({ preventScroll: true }));
-  for (const key of ['Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Enter', 'Escape']) await page.keyboard.press(key);
+  for (const key of [...Array(7).fill('Tab'), 'Enter', 'Escape']) await page.keyboard.press(key);
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Sort: Date modified (newest)⌄');
   // Rows above may still change their heights by a few pixels, as their photos arrive.
   expect(await gallery.evaluate((region) => region.scrollTop)).toBeGreaterThan(850);

@@ -86,7 +86,7 @@ test('the full-size view opens by double click, steps on with the arrow keys, an
   const page = await open();
   const names = await page
     .locator('.asset-card')
-    .evaluateAll((cards) => cards.map((card) => card.getAttribute('title')));
+    .evaluateAll((cards) => cards.map((card) => card.getAttribute('data-asset-name')));
   const shown = () => page.locator('.original-name').textContent();
   await page.locator('.asset-card').nth(0).dblclick();
   await page.keyboard.press('ArrowRight');
@@ -94,7 +94,7 @@ test('the full-size view opens by double click, steps on with the arrow keys, an
   await page.keyboard.press('Control+ArrowRight');
   await expect.poll(shown).toBe(names[2]);
   await page.keyboard.press('Escape');
-  const focused = () => page.evaluate(() => (document.activeElement as HTMLElement).title);
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLElement).dataset.assetName);
   await expect.poll(focused).toBe(names[2]);
   expect(await page.locator('#asset-name').textContent()).toBe(names[2]);
   await page.locator('.video-play').focus();

@@ -12,7 +12,7 @@ export interface GenerationOptions {
   /** How long a job waits, and then takes. */
   queuedMs?: number;
   processingMs?: number;
-  /** What the account has spent before. */
+  /** What the account has spent before; below zero it has more to spend. */
   spentUnits?: number;
 }
 

@@ -7,12 +7,12 @@ interface AgencyRibbonDependencies extends Pick<DeliveryRules, 'agencyDeliverySt
   agencyNames: readonly string[];
 }
 
-const ABBREVIATIONS: Record<string, string> = {
-  Shutterstock: 'SH',
-  'Adobe Stock': 'AD',
-  'Getty Images / iStock': 'GE',
-  Pond5: 'P5',
-};
+const ABBREVIATIONS: ReadonlyMap<string, string> = new Map([
+  ['Shutterstock', 'SH'],
+  ['Adobe Stock', 'AD'],
+  ['Getty Images / iStock', 'GE'],
+  ['Pond5', 'P5'],
+]);
 
 /** They follow from what is in the file. */
 const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
@@ -34,7 +34,7 @@ export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDepende
 
 function agencyCell(agency: string, status: string): HTMLElement {
   const name = ownWords(agency === 'Getty Images / iStock' ? 'Getty / iStock' : agency, 'asset-agency-name');
-  name.dataset.abbr = ABBREVIATIONS[agency] ?? agency.slice(0, 2).toUpperCase();
+  name.dataset.abbr = ABBREVIATIONS.get(agency) ?? agency.slice(0, 2).toUpperCase();
   return element(
     'span',
     {

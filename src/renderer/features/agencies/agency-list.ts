@@ -3,15 +3,17 @@ import { isAlwaysExclusive, isExclusive } from '../../../shared/rules/exclusive-
 import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { readStoredList, readStoredRecord } from '../../runtime/page-storage.ts';
-import { builtInAgencies } from './pending-status.ts';
+import { builtInAgencies, checkedAgencies } from './pending-status.ts';
 
 export const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
 const CUSTOM_AGENCIES_STORAGE_KEY = 'ferlane.customAgencies';
 
-/** The built-in agencies, then those that the user added. */
+/** The built-in agencies, those that the user added, and those that the library has registered at an earlier start. */
 export function restoreAgencyNames(): string[] {
-  const names = storedCustomAgencies().map(({ name }) => name);
-  return [...new Set([...builtInAgencies, 'AmazingAerials', ...names])];
+  const added = storedCustomAgencies().map(({ name }) => name);
+  const stored = readStoredInclusion();
+  const registered = checkedAgencies.filter((name) => stored[name]);
+  return [...new Set([...builtInAgencies, 'AmazingAerials', ...added, ...registered])];
 }
 
 /** Remembers an agency that the user added, for the page's next start; one of the same name gives way. */

@@ -43,11 +43,14 @@ function changesFrom({ agencies = {} }: DeliveryState = {}, wanted: WantedStatus
 }
 
 function changedState(delivery: DeliveryState = {}, wanted: WantedStatuses): DeliveryState {
-  const agencies = { ...delivery.agencies };
-  const agencyMetadata = { ...delivery.agencyMetadata };
-  for (const [agency, { status, ...details }] of Object.entries(wanted)) {
-    agencies[agency] = status;
-    agencyMetadata[agency] = { ...agencyMetadata[agency], ...details };
-  }
-  return { ...delivery, agencies, agencyMetadata };
+  const { agencies = {}, agencyMetadata = {} } = delivery;
+  const changes = Object.entries(wanted);
+  const statuses = changes.map(([agency, { status }]) => [agency, status]);
+  const details = changes.map(([agency, { status: _, ...news }]) => [agency, { ...agencyMetadata[agency], ...news }]);
+  // From entries: an agency may be named like a property that every object has.
+  return {
+    ...delivery,
+    agencies: { ...agencies, ...Object.fromEntries(statuses) },
+    agencyMetadata: { ...agencyMetadata, ...Object.fromEntries(details) },
+  };
 }

@@ -5,21 +5,16 @@ import { element } from '../../runtime/elements.ts';
 import { reasonOf } from './entry-texts.ts';
 import { GETTY } from './queue-entry.ts';
 
-/** The cards on which a login is entered, in Agency settings. */
-const CARDS: Record<string, string> = {
-  'Adobe Stock': 'adobe-browser-connection-card',
-  Pond5: 'pond5-connection-card',
-  AmazingAerials: 'amazing-aerial-connection-card',
-  [GETTY]: 'getty-connection-card',
-};
-
 type Look = 'good' | 'pending' | 'warning' | 'error';
 
 /**
  * Shows for each agency with waiting or running uploads whether it can be reached. It is asked once, and again when
  * the user presses its state; `whenKnown` follows each answer.
  */
-export function createAgencyChips({ api }: Pick<WorkspaceContext, 'api'>, whenKnown: () => void) {
+export function createAgencyChips(
+  { api, extensions }: Pick<WorkspaceContext, 'api' | 'extensions'>,
+  whenKnown: () => void,
+) {
   const list = element('ul', { className: 'upload-connections', 'aria-live': 'polite' });
   let agencies: string[] = [];
   const states = new Map<string, ConnectionCheck>();
@@ -65,11 +60,7 @@ export function createAgencyChips({ api }: Pick<WorkspaceContext, 'api'>, whenKn
 
   function openCard(agency: string): void {
     states.delete(agency);
-    document.querySelector<HTMLElement>('.sidebar-page-link[data-page="agency-inclusion"]')?.click();
-    requestAnimationFrame(() => {
-      const card = document.getElementById(CARDS[agency] ?? 'shutterstock-connection-card');
-      card?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-    });
+    void extensions.openAgencyConnection?.(agency);
   }
 
   function checkAgain(agency: string): void {

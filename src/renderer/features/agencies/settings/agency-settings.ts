@@ -14,6 +14,13 @@ import { readConnections } from './connection-columns.ts';
 import { HIDDEN_AGENCY, isPreset } from './preset-forms.ts';
 import { createSavedAgencyCard } from './saved-agency-card.ts';
 
+declare module '../../../runtime/context.ts' {
+  interface WorkspaceExtensions {
+    /** Leads the user to where the agency's login is entered. */
+    openAgencyConnection?: (agency: string) => Promise<void>;
+  }
+}
+
 const PAGE = 'agency-inclusion';
 
 /** The page on which the user chooses agencies and connects them. */
@@ -61,9 +68,16 @@ function createPage(context: WorkspaceContext): void {
   const addCard = createAddAgencyCard(context, makeCard, async (name, protocol) => {
     storeCustomAgency(name, protocol);
     await extensions.registerCustomAgencyInRenderer?.(name);
-    await showSavedAgencies();
+    await renewSavedAgencies();
   });
   let savedCards: HTMLElement[] = [];
+  /** Under way, or done, from the first time that the page is opened. */
+  let savedAgencies: Promise<void> | null = null;
+
+  function renewSavedAgencies(): Promise<void> {
+    savedAgencies = showSavedAgencies();
+    return savedAgencies;
+  }
 
   async function showSavedAgencies(): Promise<void> {
     try {
@@ -76,6 +90,7 @@ function createPage(context: WorkspaceContext): void {
       addCard.before(...savedCards);
     } catch (error) {
       console.warn('Could not load custom agency cards:', error);
+      savedAgencies = null;
     }
   }
 
@@ -90,7 +105,7 @@ function createPage(context: WorkspaceContext): void {
           dropCustomAgency(name);
           await extensions.unregisterCustomAgencyInRenderer?.(name);
         }
-        await showSavedAgencies();
+        await renewSavedAgencies();
         connections.changed(name);
       },
     });
@@ -140,8 +155,18 @@ function createPage(context: WorkspaceContext): void {
     refreshConnectionTable();
   };
   window.addEventListener('ferlane:agency-credentials-updated', refreshConnectionTable);
-  document.querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)?.addEventListener('click', () => {
+  const link = document.querySelector<HTMLElement>(`.sidebar-page-link[data-page="${PAGE}"]`);
+  link?.addEventListener('click', () => {
     refreshConnectionStatuses();
-    if (savedCards.length === 0) void showSavedAgencies();
+    savedAgencies ??= showSavedAgencies();
   });
+  extensions.openAgencyConnection = async (agency) => {
+    link?.click();
+    await savedAgencies;
+    const card = [...page.querySelectorAll<HTMLElement>('.connection-card')].find(
+      ({ dataset }) => dataset.agency === agency,
+    );
+    card?.querySelector<HTMLElement>('.card-toggle[aria-expanded="false"]')?.click();
+    card?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  };
 }

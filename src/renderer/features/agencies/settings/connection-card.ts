@@ -10,8 +10,9 @@ export interface StatusLine {
 }
 
 interface CardHead {
-  /** The upload queue leads to the built-in cards by it. */
   id?: string;
+  /** The agency that the card connects. */
+  agency?: string;
   /** Names the card while it is opened and closed. */
   key?: string;
   title: string | HTMLElement;
@@ -24,7 +25,7 @@ export type MakeCard = (head: CardHead, ...content: Node[]) => HTMLElement;
 export function createConnectionCards(): MakeCard {
   const opened = new Set<string>();
   let count = 0;
-  return ({ id = '', key = id, title, status }, ...content) => {
+  return ({ id = '', agency = '', key = id, title, status }, ...content) => {
     count += 1;
     const bodyId = `connection-body-${count}`;
     const body = element('div', { className: 'connection-body', id: bodyId }, ...content);
@@ -41,7 +42,7 @@ export function createConnectionCards(): MakeCard {
     };
     show(opened.has(key));
     const head = element('header', { className: 'connection-head' }, element('h3', {}, toggle), status.element);
-    return element('article', { className: 'connection-card', id }, head, body);
+    return element('article', { className: 'connection-card', id, dataset: { agency } }, head, body);
   };
 }
 

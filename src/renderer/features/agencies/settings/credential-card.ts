@@ -214,6 +214,7 @@ export function createCredentialCard(
     test.disabled = true;
     try {
       const saved = await options.save(login());
+      username.value = saved.username;
       password.value = '';
       status.show(ui`Credentials saved · ${saved.username}`, 'saved');
       savedUsername = saved.username;
@@ -249,6 +250,6 @@ export function createCredentialCard(
   }
 
   const { id, title, help, before = [], after = [] } = options;
-  const card = makeCard({ id, title, status }, ...before, element('p', {}, help), form, ...after);
+  const card = makeCard({ id, agency, title, status }, ...before, element('p', {}, help), form, ...after);
   return { card, refresh };
 }

@@ -115,7 +115,7 @@ export function createSavedAgencyCard(
   const help =
     preset.help ??
     ui('This agency uploads files through the selected server. Test updated details before saving them.');
-  return makeCard({ key: `custom:${name}`, title, status }, element('p', {}, help), form);
+  return makeCard({ key: `custom:${name}`, agency: name, title, status }, element('p', {}, help), form);
 }
 
 function showSaved(status: StatusLine, entry: CustomAgencyEntry, isConfigured: boolean): void {

@@ -112,5 +112,5 @@ export function createSessionCard(
   show(ui('Checking session…'));
   const { id, title, help, before = [] } = options;
   const controls = element('div', { className: 'connection-form' }, ...before, actions(signIn, check, signOut));
-  return { card: makeCard({ id, title, status }, element('p', {}, help), controls), refresh };
+  return { card: makeCard({ id, agency, title, status }, element('p', {}, help), controls), refresh };
 }

@@ -2,6 +2,21 @@ import type { TranslationTable } from '../../shared/translation/table.ts';
 
 /** Why an upload waits or failed, and what the queue answers to a wish it cannot fulfil. */
 export const uploadStrings: TranslationTable = {
+  'Remote filename “{1}” already exists. Nothing was overwritten.': [
+    'El archivo remoto “{1}” ya existe. No se sobrescribió nada.',
+    'Het externe bestand “{1}” bestaat al. Er is niets overschreven.',
+    'Die Datei „{1}“ ist auf dem Server schon vorhanden. Nichts wurde überschrieben.',
+  ],
+  'Automated transfer is not configured for {1}.': [
+    'La transferencia automática no está configurada para {1}.',
+    'Automatische overdracht is niet ingesteld voor {1}.',
+    'Die automatische Übertragung ist für {1} nicht eingerichtet.',
+  ],
+  'The server identity of {1} was never verified. Test and save the connection again in Settings before uploading.': [
+    'La identidad del servidor de {1} nunca se verificó. Prueba y guarda de nuevo la conexión en los ajustes antes de subir.',
+    'De serveridentiteit van {1} is nooit gecontroleerd. Test en bewaar de verbinding opnieuw in de instellingen voordat je uploadt.',
+    'Die Identität des Servers von {1} wurde nie geprüft. Vor dem Upload die Verbindung in den Einstellungen erneut testen und speichern.',
+  ],
   'Depositphotos vector ZIP exceeds 50 MB.': [
     'El ZIP vectorial para Depositphotos supera los 50 MB.',
     'De vector-ZIP voor Depositphotos is groter dan 50 MB.',

@@ -28,7 +28,8 @@ export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDepende
       const status = deps.agencyDeliveryStatus(asset, agency);
       return agencyCell(agency, asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status);
     });
-  return element('div', { className: 'asset-agency-ribbon', 'aria-label': ui('Agency delivery statuses') }, ...cells);
+  const className = cells.length > 0 ? 'asset-agency-ribbon' : 'asset-agency-ribbon none';
+  return element('div', { className }, ...cells);
 }
 
 function agencyCell(agency: string, status: string): HTMLElement {

@@ -52,11 +52,6 @@ export const coreStrings: TranslationTable = {
   ],
   'Changed 1 asset': ['Se cambió 1 archivo', '1 bestand gewijzigd', '1 Datei geändert'],
   'Changed {1#} assets': ['Se cambiaron {1} archivos', '{1} bestanden gewijzigd', '{1} Dateien geändert'],
-  'Agency delivery statuses': [
-    'Estados de entrega por agencia',
-    'Leveringsstatussen per bureau',
-    'Lieferstatus je Agentur',
-  ],
   'Loading folder': ['Cargando carpeta', 'Map laden', 'Ordner wird geladen'],
   'Finding assets…': ['Buscando archivos…', 'Bestanden zoeken…', 'Dateien werden gesucht…'],
   'Unknown shortcut.': ['Atajo desconocido.', 'Onbekende sneltoets.', 'Unbekanntes Tastenkürzel.'],

@@ -240,6 +240,7 @@ describe('renaming in the heading', () => {
 
   it.each([
     ['a b', undefined, ['⚠ Filename contained illegal characters']],
+    ['a'.repeat(30), undefined, ['Filename must be 30 characters or fewer, including the extension.']],
     ['b', 'A file with this name already exists: b.jpg', ['A file with this name already exists: b.jpg']],
     ['b', 'The file extension cannot be changed.', ['⚠ Filename contained illegal characters']],
     ['b', '', ['Unable to rename file']],

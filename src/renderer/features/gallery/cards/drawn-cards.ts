@@ -79,6 +79,9 @@ export function createDrawnCards(deps: Pick<GalleryDependencies, 'grid' | 'rende
     if (image) {
       setData(image, 'assetIndex', String(index));
       if (image.alt !== asset.name) Object.assign(image, { alt: asset.name, title: asset.name });
+      // The card is called like its picture, also before that is there; its statuses are no name.
+      image.id = `asset-picture-${index}`;
+      card.setAttribute('aria-labelledby', image.id);
     }
     const play = card.querySelector<HTMLElement>('.video-play');
     if (play) play.hidden = asset.unavailable === true;

@@ -72,8 +72,9 @@ export function createFileRename(
 
   async function rename(asset: AssetRecord, stem: string): Promise<void> {
     const oldName = asset.name;
-    if (filenameIssue(stem + splitName(oldName).extension)) {
-      deps.showMoveToast(ILLEGAL);
+    const issue = filenameIssue(stem + splitName(oldName).extension);
+    if (issue) {
+      deps.showMoveToast(/^\w+$/.test(stem) ? issue : ILLEGAL);
       return;
     }
     try {

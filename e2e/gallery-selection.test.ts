@@ -249,7 +249,11 @@ test('photos renamed one after the other while their folder is read again are no
   const { page, tell, calls } = await open({
     answers: {
       loadDirectory: (directory) => (readings++ ? new Promise(() => {}) : { directory, folders: [], assets }),
-      renameAsset: (from, stem) => ({ ok: true, renamed: [{ from, to: `${folder.path}/${stem}.jpg` }] }),
+      renameAsset: async (from, stem) => {
+        const renamed = [{ from, to: `${folder.path}/${stem}.jpg` }];
+        await tell('onFilesMoved', { moves: renamed, number: 1 });
+        return { ok: true, renamed };
+      },
     },
   });
   for (const name of ['one.jpg', 'two.jpg']) {
@@ -273,12 +277,14 @@ test('who goes on to the next photo while one is being renamed stays there', asy
   const { assets, folder } = await sampleLibrary();
   let readings = 0;
   let rename = () => {};
-  const { page } = await open({
+  const { page, tell } = await open({
     answers: {
       loadDirectory: (directory) => (readings++ ? new Promise(() => {}) : { directory, folders: [], assets }),
       renameAsset: async (from) => {
         await new Promise<void>((resolve) => (rename = resolve));
-        return { ok: true, renamed: [{ from, to: `${folder.path}/renamed.jpg` }] };
+        const renamed = [{ from, to: `${folder.path}/renamed.jpg` }];
+        await tell('onFilesMoved', { moves: renamed, number: 1 });
+        return { ok: true, renamed };
       },
     },
   });

@@ -1,5 +1,5 @@
 import type { Route } from './agency-routes.ts';
-import type { ServerConnection } from './server-connection.ts';
+import type { FileUpload, ServerConnection } from './server-connection.ts';
 import { TransferError, type TransferOptions, type TransferResult } from './types.ts';
 
 interface Steps {
@@ -38,11 +38,12 @@ export async function deliverFile(
   }
 
   const partial = route.isDirect ? { name: remoteName, bytes: 0 } : await findPartial(connection, route, options, log);
-  await sendWhole(connection, route, options, steps, partial);
+  const verification = createVerification(options);
+  await sendWhole(connection, route, options, { ...steps, onRead: verification.start }, partial);
   // Stored before the file gets its name: a later attempt tells by it that the file is this job's own.
   options.onProgress(size);
   try {
-    await options.verifySource();
+    await verification.result();
   } catch (error) {
     // No temporary name has kept this one from the agency.
     if (route.isDirect) await connection.remove(remoteName).catch(() => {});
@@ -85,6 +86,19 @@ function checkExisting(existing: number, route: Route, options: TransferOptions)
   throw new TransferError(`Remote filename “${remoteName}” already exists. Nothing was overwritten.`, 'duplicate');
 }
 
+/** Reads the source again while the server is still busy with its last bytes; never before all was read for sending. */
+function createVerification({ verifySource }: TransferOptions) {
+  let latest: Promise<void> | null = null;
+  return {
+    start(): void {
+      latest = verifySource();
+      // Nobody asks for it when the transfer fails.
+      latest.catch(() => {});
+    },
+    result: () => latest ?? verifySource(),
+  };
+}
+
 interface Partial {
   name: string;
   bytes: number;
@@ -125,7 +139,7 @@ async function sendWhole(
   connection: ServerConnection,
   route: Route,
   options: TransferOptions,
-  { log, onSending, finish }: Steps,
+  { log, onSending, onRead, finish }: Steps & Pick<FileUpload, 'onRead'>,
   { name, bytes }: Partial,
 ): Promise<void> {
   const { job, onProgress } = options;
@@ -143,7 +157,7 @@ async function sendWhole(
     onSending();
     let taken: number;
     try {
-      taken = await connection.send({ path: job.sourcePath, size, name, offset, onProgress, onLog: log });
+      taken = await connection.send({ path: job.sourcePath, size, name, offset, onProgress, onRead, onLog: log });
     } catch (error) {
       if (route.isDirect && connection.isOpen) await connection.remove(name).catch(() => {});
       throw error;

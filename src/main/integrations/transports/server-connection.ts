@@ -53,6 +53,8 @@ export interface FileUpload {
   name: string;
   offset: number;
   onProgress(bytes: number): void;
+  /** Called when the last byte has left the disk: the server may still wait for it. */
+  onRead(): void;
   onLog(event: string, details: Record<string, unknown>): void;
 }
 

@@ -38,7 +38,7 @@ export function createSpeedLimit(): SpeedLimit {
 
 /** `allocate` gives the memory for one chunk. */
 export type ReadSource = (
-  file: { path: string; size: number; offset: number },
+  file: { path: string; size: number; offset: number; onRead?(): void },
   chunkBytes: number,
   allocate?: () => Buffer,
 ) => SourceChunks;
@@ -49,15 +49,20 @@ export type SourceChunks = AsyncGenerator<Buffer, void, void>;
  * it meanwhile belongs to another upload.
  */
 export const createSourceReader = (limit: SpeedLimit): ReadSource =>
-  async function* read({ path, size, offset }, chunkBytes, allocate = () => Buffer.allocUnsafeSlow(chunkBytes)) {
+  async function* read(
+    { path, size, offset, onRead },
+    chunkBytes,
+    allocate = () => Buffer.allocUnsafeSlow(chunkBytes),
+  ) {
     const file = await open(path, 'r');
     try {
       for (let position = offset; position < size; ) {
         const length = Math.min(limit.chunkBytes(chunkBytes), size - position);
         const { bytesRead, buffer } = await file.read(allocate(), 0, length, position);
         if (bytesRead === 0) return;
-        await limit.turn(bytesRead);
         position += bytesRead;
+        if (position === size) onRead?.();
+        await limit.turn(bytesRead);
         yield buffer.subarray(0, bytesRead);
       }
     } finally {

@@ -15,10 +15,20 @@ export class UploadSource extends Readable {
   /** Why the file could not be read: that is no fault of the server. */
   failure: unknown;
   readonly #chunks: SourceChunks;
+  readonly #first: ReturnType<SourceChunks['next']>;
 
   constructor(upload: FileUpload, readSource: ReadSource) {
     super({ read() {} });
     this.#chunks = readSource(upload, CHUNK_BYTES, () => spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK_BYTES));
+    // Read while the server prepares itself.
+    this.#first = this.#read();
+    this.#first.catch(() => {});
+  }
+
+  /** The server may have refused before anything was sent. */
+  override _destroy(error: Error | null, callback: (error?: Error | null) => void): void {
+    this.#chunks.return().catch(() => {});
+    callback(error);
   }
 
   /** Only here can be known when the socket is done with a piece. */
@@ -35,7 +45,7 @@ export class UploadSource extends Readable {
 
   async #writeTo(socket: Writable): Promise<void> {
     try {
-      let next = this.#read();
+      let next = this.#first;
       for (;;) {
         const { value: chunk } = await next;
         if (!chunk) return;

@@ -90,8 +90,9 @@ export function createUploadLifecycle(
   const readPlace = db.prepare<[id: number], { sourcePath: string; agency: string }>(
     `SELECT source_path AS sourcePath, agency.name AS agency ${JOB_TABLES} WHERE job.id = ?`,
   );
+  // The plus keeps SQLite from going through all that the agency has ever received: few files share a fingerprint.
   const findCompleted = db.prepare<[agencyId: string, fingerprint: string, exceptId: number]>(
-    `SELECT 1 FROM upload_jobs WHERE agency_id = ? AND fingerprint = ? AND stage = 'completed' AND id <> ?`,
+    `SELECT 1 FROM upload_jobs WHERE agency_id = ? AND fingerprint = ? AND +stage = 'completed' AND id <> ?`,
   );
 
   return {

@@ -19,8 +19,7 @@ import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-ba
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
-import type { PrintRow } from '../tools/bench.ts';
-import { compared, inMs, milliseconds } from './figures.ts';
+import { compared, inMs, milliseconds, type PrintRow } from './figures.ts';
 import { growLibrary } from './large-folder.ts';
 
 const PHOTOS = 600;

@@ -5,10 +5,9 @@ import { pathToFileURL } from 'node:url';
 import type { ProtocolSession } from '../src/desktop/browser/protocol.ts';
 import { createDesktop } from '../src/desktop/index.ts';
 import type { Desktop, DesktopWindow } from '../src/desktop/types.ts';
-import type { PrintRow } from '../tools/bench.ts';
 import { startDisplay } from '../tools/display.ts';
 import { type BareWindow, openBareWindow } from './bare-window.ts';
-import { compared, median } from './figures.ts';
+import { compared, median, type PrintRow } from './figures.ts';
 
 const STARTS = 5;
 const ROUNDS = 7;

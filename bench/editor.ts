@@ -5,8 +5,7 @@ import type { Page } from 'playwright-core';
 import { openComputer, showFolder } from '../e2e/support/signed-in.ts';
 import { writtenTags } from '../src/main/features/metadata/written-tags.ts';
 import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts';
-import type { PrintRow } from '../tools/bench.ts';
-import { median } from './figures.ts';
+import { median, type PrintRow } from './figures.ts';
 import { cachedPhotos } from './large-folder.ts';
 
 const PHOTOS = 12;

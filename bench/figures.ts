@@ -1,4 +1,13 @@
-import type { BenchRow } from '../tools/bench.ts';
+export interface BenchRow {
+  figure: string;
+  value: string;
+  /** Measured in the same run, so that the machine's speed does not count. */
+  reference?: string;
+  ratio?: string;
+  goal?: string;
+}
+
+export type PrintRow = (row: BenchRow) => void;
 
 export async function milliseconds(work: () => unknown): Promise<number> {
   const start = performance.now();

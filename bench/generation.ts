@@ -7,9 +7,8 @@ import { openComputer, showFolder } from '../e2e/support/signed-in.ts';
 import { createVisualInputs } from '../src/main/features/generation/visual-inputs.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
-import type { PrintRow } from '../tools/bench.ts';
 import { longestStandstill } from './felt-time.ts';
-import { compared, inMs, milliseconds } from './figures.ts';
+import { compared, inMs, milliseconds, type PrintRow } from './figures.ts';
 import { cachedPhotos, smallPhotos } from './large-folder.ts';
 
 const DRAWN = 36;

@@ -10,8 +10,7 @@ import { createInsightsReader } from '../src/main/integrations/insights/insights
 import { createExifTool } from '../src/main/integrations/media-tools/exiftool.ts';
 import type { Caller } from '../src/main/ipc/caller.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
-import type { PrintRow } from '../tools/bench.ts';
-import { compared, inMs, milliseconds } from './figures.ts';
+import { compared, inMs, milliseconds, type PrintRow } from './figures.ts';
 import { cachedPhotos, growLibrary } from './large-folder.ts';
 
 const FILES = 10_000;

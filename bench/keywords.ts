@@ -7,11 +7,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { createKeywordServices } from '../src/main/bootstrap/keyword-services.ts';
 import { createKeywordHandlers } from '../src/main/features/keywords/keyword-handlers.ts';
 import type { SentenceModel } from '../src/main/features/keywords/sentence-model.ts';
-import type { PrintRow } from '../tools/bench.ts';
 import { writeEmbeddings } from '../tools/keyword-data/embeddings.ts';
 import { writeAnalytics } from '../tools/keyword-data/keywords.ts';
 import { keywordData } from '../tools/keyword-data.ts';
-import { inMs, median, milliseconds } from './figures.ts';
+import { inMs, median, milliseconds, type PrintRow } from './figures.ts';
 
 const KEYWORDS = 100_000;
 const TRIES = 10;

@@ -6,7 +6,8 @@ import { FINGERPRINT_VERSION } from '../src/main/features/assets/duplicates/pict
 import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import type { AssetRecord, DeliveryStatus } from '../src/shared/records/asset.ts';
-import { makePhotos, type Size } from '../tools/sample-library.ts';
+import type { Size } from '../tools/drawn-photo.ts';
+import { makePhotos } from '../tools/sample-library.ts';
 
 const SHAPES: readonly Size[] = [
   [900, 600],

@@ -6,8 +6,7 @@ import { groupsOf, SCAN_BATCH_SIZE } from '../src/main/features/assets/scan/grou
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import type { Library } from '../src/main/persistence/operations.ts';
 import type { AssetRecord } from '../src/shared/records/asset.ts';
-import type { BenchRow, PrintRow } from '../tools/bench.ts';
-import { compared, inMs, median, milliseconds } from './figures.ts';
+import { type BenchRow, compared, inMs, median, milliseconds, type PrintRow } from './figures.ts';
 
 type Row = Record<string, string | number | null>;
 

@@ -6,7 +6,7 @@ import { chromium } from 'playwright-core';
 import { waitForPage } from '../e2e/support/attach.ts';
 import { type Computer, openComputer, WORKSPACE } from '../e2e/support/signed-in.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
-import type { PrintRow } from '../tools/bench.ts';
+import type { PrintRow } from './figures.ts';
 import { growLibrary, prepareUser, smallPhotos } from './large-folder.ts';
 import { measurable, pageMegabytes, programMegabytes } from './memory.ts';
 import { type Diary, workUntil } from './scripted-user.ts';

@@ -5,8 +5,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { attach, waitForPage } from '../e2e/support/attach.ts';
 import { openComputer, WORKSPACE } from '../e2e/support/signed-in.ts';
-import type { PrintRow } from '../tools/bench.ts';
 import { longestFrame, longestStandstill, longestWatchedFrame, watchFrames } from './felt-time.ts';
+import type { PrintRow } from './figures.ts';
 import { cachedPhotos, growLibrary, prepareUser } from './large-folder.ts';
 import { pageMegabytes } from './memory.ts';
 

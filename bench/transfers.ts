@@ -11,8 +11,7 @@ import {
   type TestServers,
 } from '../src/main/integrations/transports/servers.fixture.ts';
 import { RELAY_ADDRESS, startDelayingRelay } from '../tools/agency-servers/delaying-relay.ts';
-import type { PrintRow } from '../tools/bench.ts';
-import { compared, median, milliseconds } from './figures.ts';
+import { compared, median, milliseconds, type PrintRow } from './figures.ts';
 
 const SIZE = 50_000_000;
 const ROUNDS = 5;

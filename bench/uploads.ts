@@ -15,9 +15,8 @@ import { completeMetadata, sampleAsset } from '../src/main/persistence/library.f
 import type { Library } from '../src/main/persistence/operations.ts';
 import type { FileServer } from '../tools/agency-servers/file-server.ts';
 import { unpackServerPrograms } from '../tools/agency-servers/server-programs.ts';
-import type { PrintRow } from '../tools/bench.ts';
 import { CALLER, createService } from './assets.ts';
-import { compared, inMs, median, milliseconds } from './figures.ts';
+import { compared, inMs, median, milliseconds, type PrintRow } from './figures.ts';
 import { smallPhotos } from './large-folder.ts';
 import { compareTransfers } from './transfers.ts';
 

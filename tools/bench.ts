@@ -1,17 +1,7 @@
 import { spawnSync } from 'node:child_process';
+import type { BenchRow, PrintRow } from '../bench/figures.ts';
 import { buildProgram } from './build.ts';
 import { useOwnTemporaryFolder } from './temporary-files.ts';
-
-export interface BenchRow {
-  figure: string;
-  value: string;
-  /** Measured in the same run, so that the machine's speed does not count. */
-  reference?: string;
-  ratio?: string;
-  goal?: string;
-}
-
-export type PrintRow = (row: BenchRow) => void;
 
 type Benches = Record<string, () => Promise<{ run(print: PrintRow, minutes?: number): Promise<void> }>>;
 

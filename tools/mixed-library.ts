@@ -5,8 +5,8 @@ import { ExifTool } from 'exiftool-vendored';
 import sharp from 'sharp';
 import { runProgram } from '../src/main/integrations/media-tools/run-program.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
+import { drawPhoto, type Size } from './drawn-photo.ts';
 import { TAG_STYLES } from './mixed-library/tag-styles.ts';
-import { drawPhoto, type Size } from './sample-library.ts';
 
 const FOLDERS = 40;
 const SMALL_PHOTOS = 60;

@@ -1,12 +1,10 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ExifTool } from 'exiftool-vendored';
-import sharp from 'sharp';
 import type { TagValues } from '../src/main/integrations/media-tools/exiftool.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
+import { drawPhoto, type Size } from './drawn-photo.ts';
 import { makeMixedLibrary } from './mixed-library.ts';
-
-export type Size = readonly [width: number, height: number];
 
 /** What cameras of 12 and 24 megapixels write. */
 const CAMERA_SIZES: readonly Size[] = [
@@ -18,7 +16,6 @@ const PICTURES = 16;
 /** Each needs some hundred megabytes. */
 const DRAWN_AT_ONCE = 3;
 const TAG_WRITERS = 6;
-const GRAIN_SIDE = 512;
 
 const TITLES = [
   'Hills in the evening haze',
@@ -72,19 +69,6 @@ export async function main([folder = '', count]: string[]): Promise<number> {
   return 0;
 }
 
-/** Soft clouds of colour under the fine grain of a sensor; always the same for the same number. */
-export async function drawPhoto(number: number, [width, height]: Size): Promise<Buffer> {
-  const clouds = sharp(noise(number, 12 * 8 * 3, 255), { raw: { width: 12, height: 8, channels: 3 } });
-  const side = Math.min(GRAIN_SIDE, width, height);
-  const grain = noise(number + 1000, side * side * 3, 60, 98);
-  const tile = { width: side, height: side, channels: 3 as const };
-  return clouds
-    .resize(width, height, { fit: 'fill', kernel: 'cubic' })
-    .composite([{ input: grain, raw: tile, tile: true, blend: 'soft-light' }])
-    .jpeg({ quality: 92 })
-    .toBuffer();
-}
-
 /** Several ExifTool processes share the work: it is most of the time. */
 async function tagAll(paths: readonly string[]): Promise<void> {
   const exiftool = new ExifTool({ maxProcs: TAG_WRITERS, useMWG: false });
@@ -129,14 +113,4 @@ function positionOf(n: number): TagValues {
     'GPS:GPSLongitudeRef': String(longitude),
     ...(n % 6 === 0 && { 'XMP-photoshop:City': city ?? '', 'XMP-photoshop:Country': country ?? '' }),
   };
-}
-
-function noise(seed: number, length: number, range: number, from = 0): Buffer {
-  const samples = Buffer.alloc(length);
-  let state = (seed * 2_654_435_761 + 1) >>> 0;
-  for (let index = 0; index < length; index++) {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    samples[index] = from + (((state >>> 16) * range) >>> 16);
-  }
-  return samples;
 }

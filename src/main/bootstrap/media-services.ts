@@ -1,8 +1,8 @@
 import type { Desktop } from '../../desktop/types.ts';
 import { createAssetService } from '../features/assets/asset-service.ts';
 import { isAudioSilent } from '../features/metadata/audio-track.ts';
-import { readVideoTechnicalMetadata } from '../features/metadata/box-reader.ts';
 import { createEmbeddedMetadata } from '../features/metadata/embedded.ts';
+import { createFilmReader } from '../features/metadata/film-details.ts';
 import { readTechnicalMetadata } from '../features/metadata/technical.ts';
 import { createPreviewService } from '../features/previews/preview-service.ts';
 import { createSvgDrawing } from '../features/previews/svg-drawing.ts';
@@ -43,7 +43,7 @@ export function createMediaServices(dependencies: Dependencies) {
     embedded,
     readers: {
       readTechnicalMetadata,
-      readVideoTechnicalMetadata,
+      readVideoTechnicalMetadata: createFilmReader(findFfmpeg),
       reverseGeocode: createPlaces({ dataFolder: appRoot }).reverseGeocode,
     },
     preserveMovedPreviews: (moves) => previews.preserveMovedPreviews(moves),

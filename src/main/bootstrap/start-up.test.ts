@@ -2,6 +2,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../desktop/memory.ts';
+import type { DictionaryPaths } from '../dictionaries/dictionary-paths.ts';
+import type { DictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';
 import { createServerRoutine } from './server-routine.ts';
 import { showStartUpFailure } from './start-up-failure.ts';
@@ -45,6 +47,36 @@ test.each([
   });
   expect(await prepare({ report })).toEqual(expected);
   expect(report).toHaveBeenCalledWith({ label: 'Keyword model', percent: 50 });
+});
+
+test('with all dictionaries there, a server that keeps silent holds up nobody; what it sends later is taken over', async () => {
+  vi.useFakeTimers();
+  const refreshSuggestionServices = vi.fn();
+  const report = vi.fn();
+  let found: DictionaryPaths = { ...paths, analyticsFile: null };
+  const sync = vi.fn<DictionarySync['sync']>(async ({ onProgress } = {}) => {
+    await new Promise((resolve) => setTimeout(resolve, 60_000));
+    onProgress?.({ slot: 'model', label: 'Keyword model', doneBytes: 1, totalBytes: 2, percent: 50 });
+    found = paths;
+    return { status: 'ok', changed: ['keyword-embeddings'], errors: [] };
+  });
+  const prepare = createPrepareWorkspace({ sync: { sync }, dictionaryPaths: () => found, refreshSuggestionServices });
+  const ready = vi.fn();
+  const waitedFor = async (milliseconds: number) => {
+    ready.mockClear();
+    void prepare({ report }).then(ready);
+    await vi.advanceTimersByTimeAsync(milliseconds);
+    return ready.mock.calls.length;
+  };
+  expect([await waitedFor(59_000), await waitedFor(1000)]).toEqual([0, 2]);
+  report.mockClear();
+  refreshSuggestionServices.mockClear();
+  expect([await waitedFor(2900), await waitedFor(3000)]).toEqual([0, 2]);
+  expect(refreshSuggestionServices).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(refreshSuggestionServices).toHaveBeenCalledExactlyOnceWith({ resetEmbeddingCache: true });
+  expect([report.mock.calls.length, sync.mock.calls.length]).toEqual([0, 2]);
+  vi.useRealTimers();
 });
 
 test('the server is asked once at the start and at every later sign-in, but not while offline', () => {

@@ -11,7 +11,7 @@ import type { WorkspaceState } from '../state/workspace-state.ts';
 
 /** What the features of one window share; each receives it in `initialize(context)`. */
 export interface WorkspaceContext {
-  /** The bridge to the main process; subscriptions end with the page, metadata saves are ordered. */
+  /** The bridge to the main process; subscriptions end with the page. */
   api: WorkspaceApi;
   state: WorkspaceState;
   actions: ActionRegistry;

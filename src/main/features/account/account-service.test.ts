@@ -221,6 +221,28 @@ test('A server that keeps silent after the computer slept does not hold up the w
   expect(await service.refresh()).toMatchObject({ authenticated: true, offline: false });
 });
 
+test('A server that keeps silent at the start keeps out only whom it never let in, and may still end the session', async () => {
+  await signedIn();
+  const { opened, open } = gate();
+  server.steer('session', { status: 401, code: 'invalid_session', waitFor: opened });
+  const restoredAfterSilence = async () => {
+    const service = start();
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const restored = service.restore();
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+    await vi.advanceTimersByTimeAsync(3000);
+    vi.useRealTimers();
+    return { service, restored };
+  };
+  const { service, restored } = await restoredAfterSilence();
+  expect(await restored).toMatchObject({ authenticated: true, offline: true });
+  rmSync(`${sessionPath}.account`);
+  const unknown = await restoredAfterSilence();
+  open();
+  expect(await unknown.restored).toMatchObject({ authenticated: false, message: 'Please log in again.' });
+  expect(await service.refresh()).toMatchObject({ authenticated: false });
+});
+
 test('A sign-out during a check wins, and removes what was saved', async () => {
   const service = await signedIn();
   const { opened, open } = gate();

@@ -12,7 +12,7 @@ import type { AccountService } from './types.ts';
 /** A confirmation by the server counts this long. */
 const CONFIRMED_MS = 5 * 60_000;
 /** A server that keeps silent for longer must not hold up the work: it counts as out of reach. */
-const PATIENCE_MS = 3000;
+export const PATIENCE_MS = 3000;
 const SIGNED_OUT = 'Log in to use Ferlane.';
 
 const generationActions = ['submit', 'get', 'list', 'ack', 'timings', 'limits', 'batch', 'batch-timings', 'heartbeat'];
@@ -105,7 +105,12 @@ export function createAccountService(dependencies: Dependencies): AccountService
       );
       return status();
     }
-    return refresh();
+    const check = refresh();
+    await settledWithin([check], PATIENCE_MS);
+    const isSilent = () => isCurrent() && refreshing !== null;
+    if (isSilent()) await recallAccount(isSilent);
+    if (isSilent() && isValid()) goOffline();
+    return isAuthenticated() ? status() : check;
   }
 
   async function refresh(): Promise<AccountState> {
@@ -147,12 +152,16 @@ export function createAccountService(dependencies: Dependencies): AccountService
     }
   }
 
+  /** The account that the server confirmed last, also before a restart. */
+  async function recallAccount(isCurrent: () => boolean): Promise<void> {
+    if (account) return;
+    const snapshot = await files.readSnapshot(now());
+    if (snapshot && isCurrent()) ({ account, verifiedAt } = snapshot);
+  }
+
   async function continueOffline(isCurrent: () => boolean): Promise<void> {
-    if (!account) {
-      const snapshot = await files.readSnapshot(now());
-      if (!isCurrent()) return;
-      if (snapshot) ({ account, verifiedAt } = snapshot);
-    }
+    await recallAccount(isCurrent);
+    if (!isCurrent()) return;
     if (isValid()) goOffline();
     else lock('Ferlane needs an internet connection. Connect and try again.');
   }

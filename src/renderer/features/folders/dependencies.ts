@@ -1,6 +1,6 @@
 import type { FolderScanResult } from '../../../shared/records/folder.ts';
 import type { Query, Toasts } from '../../runtime/context.ts';
-import type { ThumbnailRequest } from '../gallery/pictures/thumbnail-loader.ts';
+import type { ThumbnailRequest } from '../gallery/pictures/thumbnail-state.ts';
 import type { GalleryController } from '../gallery/types.ts';
 import type { MetadataController } from '../metadata/types.ts';
 import type { SelectionController } from '../selection/types.ts';

@@ -4,7 +4,7 @@ import type { DeliveryRules } from '../agencies/delivery-rules-types.ts';
 import type { FolderLibrary } from '../folders/types.ts';
 import type { MetadataController } from '../metadata/types.ts';
 import type { SelectionController } from '../selection/types.ts';
-import type { ThumbnailRequest } from './pictures/thumbnail-loader.ts';
+import type { ThumbnailRequest } from './pictures/thumbnail-state.ts';
 import type { GalleryController } from './types.ts';
 
 /** Live accessors: each value is read when it is used, and may not exist earlier. */

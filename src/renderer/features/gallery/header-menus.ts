@@ -1,10 +1,14 @@
-import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { moveThroughMenu } from './floating-menu.ts';
-import type { ViewControlsDependencies } from './view-controls.ts';
+import type { GalleryController } from './types.ts';
+
+interface Dependencies extends Pick<GalleryController, 'syncSortMenu'> {
+  $: Query;
+}
 
 /** The number of selected assets, and the sort and filter menus below their buttons. One menu is open at most. */
-export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: ViewControlsDependencies): void {
+export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: Dependencies): void {
   const { view } = state;
   const header = deps.$('.header-actions');
   const [sortButton, filterButton] = header?.querySelectorAll<HTMLButtonElement>('.secondary') ?? [];

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { assetNamed } from '../gallery.fixture.ts';
-import { createThumbnailLoader, type ThumbnailRequest } from './thumbnail-loader.ts';
+import { createThumbnailLoader } from './thumbnail-loader.ts';
+import type { ThumbnailRequest } from './thumbnail-state.ts';
 
 type Answer = (url: string | null) => void;
 

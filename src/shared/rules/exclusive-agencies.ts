@@ -56,11 +56,21 @@ export function exclusiveBlocker(
   holding: readonly string[] = holdingStatuses,
 ): string | null {
   const exclusive = new Set(exclusiveAgencies ?? []);
-  const blocker = Object.entries(statuses ?? {}).find(
-    ([other, status]) =>
-      other !== agency && holding.includes(status) && (exclusive.has(agency) || exclusive.has(other)),
+  return blockerAmong(agency, statuses ?? {}, (name) => exclusive.has(name), holding);
+}
+
+/** The same for callers that ask for many assets: they need no list of the exclusive agencies. */
+export function blockerAmong(
+  agency: string,
+  statuses: Readonly<Record<string, string>>,
+  isExclusiveNow: (agency: string) => boolean,
+  holding: readonly string[] = holdingStatuses,
+): string | null {
+  const blocker = Object.keys(statuses).find(
+    (other) =>
+      other !== agency && holding.includes(statuses[other] ?? '') && (isExclusiveNow(other) || isExclusiveNow(agency)),
   );
-  return blocker?.[0] ?? null;
+  return blocker ?? null;
 }
 
 /** The exclusive agency and the other one that it rules out in one upload request for one asset, or null. */

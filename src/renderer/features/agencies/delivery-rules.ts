@@ -82,15 +82,15 @@ export function createDeliveryRules(context: WorkspaceContext, agencyNames: read
     return asset.delivery ?? delivery.deliveryStates[assetKey(asset)] ?? {};
   }
 
-  function exclusiveAgencyNames(): string[] {
-    return agencyNames.filter((agency) => exclusivity.isExclusive(agency, delivery.agencyInclusion[agency]?.exclusive));
-  }
+  const isExclusiveNow = (agency: string) =>
+    exclusivity.isExclusive(agency, delivery.agencyInclusion[agency]?.exclusive);
+  const exclusiveAgencyNames = () => agencyNames.filter(isExclusiveNow);
 
   function exclusiveBlocker(asset: AssetRecord, agency: string): string | null {
     const statuses = statusesOf(asset);
     const own = statuses[agency];
     if (own && exclusivity.holdingStatuses.includes(own)) return null;
-    return exclusivity.exclusiveBlocker(agency, statuses, exclusiveAgencyNames());
+    return exclusivity.blockerAmong(agency, statuses, isExclusiveNow);
   }
 
   return {

@@ -29,7 +29,11 @@ export function createUploadLocks(context: WorkspaceContext, buttons: UploadButt
   let lockedAgencies = new Set<string>();
   let unconnectedAgencies = new Set<string>();
 
+  /** Thousands of assets may be selected: their statuses are looked through only for buttons in sight. */
+  const isShown = () => document.querySelector('#delivery-panel.active') !== null;
+
   async function check(): Promise<void> {
+    if (!isShown()) return;
     latestCheck += 1;
     const own = latestCheck;
     const sourcePath = activeAsset(state)?.path;
@@ -126,9 +130,7 @@ export function createUploadLocks(context: WorkspaceContext, buttons: UploadButt
 
   document.getElementById('agency-list')?.addEventListener('change', () => queueMicrotask(apply));
   window.addEventListener('focus', () => void check());
-  setInterval(() => {
-    if (document.querySelector('#delivery-panel.active')) void check();
-  }, RECHECK_MS);
+  setInterval(() => void check(), RECHECK_MS);
   return { check, apply };
 }
 

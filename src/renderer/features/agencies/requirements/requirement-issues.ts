@@ -73,14 +73,16 @@ const FIELD_SIGNS: readonly (readonly [RegExp, RequirementField])[] = [
 
 /** Holds files against what ten agencies publish about formats, sizes and encoding. */
 export function createRequirementChecks({ agencyInclusion, technicalOf }: RequirementDependencies): RequirementChecks {
-  /** Agency after agency is asked about the same file. */
-  let latest: { asset: AssetRecord; state: unknown[]; findings: Finding[] } | null = null;
+  /** Each agency of each file of a folder is asked about, again and again while the user looks through it. */
+  const known = new WeakMap<AssetRecord, { state: unknown[]; findings: Finding[] }>();
 
   function allFindings(asset: AssetRecord, technical: TechnicalMetadata): Finding[] {
-    const state = judgedState(asset, technical);
-    if (latest?.asset === asset && latest.state.every((value, index) => value === state[index])) return latest.findings;
+    const { epsJpegCompanionPath: companion } = asset;
+    const state = judgedState(asset, technical, companion ? technicalOf(companion) : undefined);
+    const last = known.get(asset);
+    if (last?.state.every((value, index) => value === state[index])) return last.findings;
     const findings = inFieldOrder(check(asset, technical, technicalOf));
-    latest = { asset, state, findings };
+    known.set(asset, { state, findings });
     return findings;
   }
 
@@ -116,9 +118,14 @@ export function createRequirementChecks({ agencyInclusion, technicalOf }: Requir
 }
 
 /** Everything that the checks read of a record, which is changed in place. */
-function judgedState(asset: AssetRecord, technical: TechnicalMetadata): unknown[] {
+function judgedState(
+  asset: AssetRecord,
+  technical: TechnicalMetadata,
+  companion: TechnicalMetadata | undefined,
+): unknown[] {
   return [
     technical,
+    companion,
     asset.type,
     asset.name,
     asset.size,

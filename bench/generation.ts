@@ -58,6 +58,8 @@ async function measureProgram(root: string, print: PrintRow): Promise<void> {
     rememberGenerations(join(first.program.home, 'config', 'Ferlane', 'ferlane.sqlite'));
 
     const { page } = await computer.openWorkspace();
+    // The start has work of its own.
+    await page.waitForTimeout(5000);
     const shown = await showHistory(page);
     print({ figure: `History of ${REMEMBERED} generations`, value: inMs(shown), goal: '50 ms' });
     await showFolder(page, folder);

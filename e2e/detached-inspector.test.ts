@@ -6,7 +6,7 @@ let windows: TwoWindows | undefined;
 afterEach(() => windows?.close());
 
 async function open(photos: number) {
-  const library = slowLibrary(photos, (update) => void windows?.announce('onMetadataUpdated', update));
+  const library = slowLibrary(photos, async (...news) => windows?.announce(...news));
   windows = await openTwoWindows(library.answers);
   const { workspace } = windows;
   await workspace.page.locator('.asset-card').first().waitFor();

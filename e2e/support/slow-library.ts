@@ -1,6 +1,6 @@
 import { assetAt } from '../../src/shared/records/asset.fixture.ts';
-import type { AssetMetadata, AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
-import type { Answers } from './stage.ts';
+import type { AssetMetadata, AssetRecord } from '../../src/shared/records/asset.ts';
+import type { Answers, Stage } from './stage.ts';
 
 const FOLDER = '/Photos/2024/Typing';
 
@@ -12,7 +12,7 @@ interface SlowLibrary {
 }
 
 /** The pages know nothing of a photo but its name until its details are asked for, and every answer takes its time. */
-export function slowLibrary(photos: number, announce: (update: MetadataUpdate) => void = () => {}): SlowLibrary {
+export function slowLibrary(photos: number, announce: Stage['tell'] = async () => {}): SlowLibrary {
   const stored = new Map<string, AssetMetadata>();
   const bare = new Map<string, AssetRecord>();
   let revision = 0;
@@ -34,7 +34,7 @@ export function slowLibrary(photos: number, announce: (update: MetadataUpdate) =
       revision += 1;
       const saved = revision;
       await pause(300);
-      announce({ path: asset.path, metadata, revision: saved, ...(saveId && { saveId }) });
+      void announce('onMetadataUpdated', { path: asset.path, metadata, revision: saved, ...(saveId && { saveId }) });
       return { ok: true, size: 2, modified: '2024-09-02T10:00:00Z', revision: saved };
     },
     async renameAsset(from, stem) {
@@ -42,7 +42,9 @@ export function slowLibrary(photos: number, announce: (update: MetadataUpdate) =
       const [to, record] = [`${FOLDER}/${stem}.jpg`, bare.get(from)];
       bare.delete(from);
       if (record) bare.set(to, { ...record, path: to, id: to, name: `${stem}.jpg` });
-      return { ok: true, renamed: [{ from, to }] };
+      const renamed = [{ from, to }];
+      await announce('onFilesMoved', { moves: renamed, number: 1 });
+      return { ok: true, renamed };
     },
   };
   return { folder: FOLDER, stored, answers };

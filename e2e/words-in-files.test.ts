@@ -105,14 +105,17 @@ test('changes to many photos show their progress, reach every file, and are take
   await write(page, '#location-input', 'Lisbon');
   await page.keyboard.press('Tab');
   await page.locator('.save-progress', { hasText: 'of 180 changes' }).waitFor();
-  await card(1).click();
+  // Each written file is the newest one for a while, and moves in the gallery.
+  const name = (await card(1).getAttribute('data-asset-name')) ?? '';
+  const described = page.locator(`.asset-card[data-asset-name="${name}"]`);
+  await described.click();
   await write(page, '#description-input', 'Written meanwhile');
   await page.keyboard.press('Tab');
   await expect.poll(keywords).toEqual(['kept,added']);
   await expect.poll(texts).toEqual(['Written meanwhile', undefined]);
 
   // The others have no description, but keywords of their own.
-  await card(1).click({ button: 'right' });
+  await described.click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Copy Description' }).click();
   await selectAll();
   await page.locator('#paste-copied-metadata').click();
@@ -120,7 +123,7 @@ test('changes to many photos show their progress, reach every file, and are take
   await page.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(texts).toEqual(['Written meanwhile', undefined]);
 
-  await card(1).click();
+  await described.click();
   await write(page, '#keyword-entry-input', 'copied');
   await page.keyboard.press('Enter');
   await page.locator('[data-copy-field-button=keywords]').click();

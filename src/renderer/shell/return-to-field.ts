@@ -4,10 +4,13 @@ const ASSETS = '.asset-card, .showcase-thumb';
 
 /**
  * From an asset one Tab leads into its words, past all controls above them: into the field in which the user was
- * writing when he stepped to the asset, else into the first. Answers the function that remembers the field.
+ * writing when he stepped to the asset, else into the first; Shift+Tab leads back from there. Answers the function that
+ * remembers the field.
  */
 export function connectReturnToField(grid: HTMLElement): (from: EventTarget | null) => void {
   let fieldId = '';
+  /** The field into which Tab has just led. */
+  let entered: EventTarget | null = null;
 
   grid.addEventListener('keydown', (event) => {
     const field = document.getElementById(fieldId || FIRST_FIELD);
@@ -17,9 +20,17 @@ export function connectReturnToField(grid: HTMLElement): (from: EventTarget | nu
     event.preventDefault();
     field.focus();
     if (field instanceof HTMLInputElement) field.select();
+    entered = field;
+  });
+  document.addEventListener('keydown', (event) => {
+    const asset = grid.querySelector<HTMLElement>(`:is(${ASSETS}).selected`);
+    if (event.key !== 'Tab' || !event.shiftKey || event.target !== entered || !asset) return;
+    event.preventDefault();
+    asset.focus();
   });
   document.addEventListener('focusin', ({ target }) => {
     if (target instanceof Node && !grid.contains(target)) fieldId = '';
+    if (target !== entered) entered = null;
   });
 
   return (from) => {

@@ -38,6 +38,8 @@ export function initialize(context: WorkspaceContext): void {
   const detailsButton = document.getElementById('copy-delivery-details');
   const pasteButton = document.getElementById('paste-copied-metadata');
   if (!panel || !detailsButton || !pasteButton) return;
+  // Layouts put buttons beside the tabs, outside the panel.
+  const inspector = panel.closest<HTMLElement>('.inspector') ?? panel;
   const clipboard = createMetadataClipboard(context, ({ label }) => {
     const title = ui`Paste ${label}`;
     pasteButton.title = title;
@@ -55,7 +57,7 @@ export function initialize(context: WorkspaceContext): void {
     if (isUniform) void clipboard.copy(activeAsset(context.state), fields, label);
   }
 
-  panel.addEventListener('click', ({ target }) => {
+  inspector.addEventListener('click', ({ target }) => {
     if (!(target instanceof Element)) return;
     const button = target.closest<HTMLButtonElement>('button');
     const field = button?.dataset.copyFieldButton;
@@ -65,7 +67,7 @@ export function initialize(context: WorkspaceContext): void {
     else if (button === pasteButton) void clipboard.paste();
   });
   // The field that is being edited keeps the focus.
-  panel.addEventListener('mousedown', (event) => {
+  inspector.addEventListener('mousedown', (event) => {
     const button = event.target instanceof Element ? event.target.closest<HTMLElement>('button') : null;
     const isOurs = button?.dataset.copyFieldButton || button === detailsButton || button === pasteButton;
     if (button && isOurs) event.preventDefault();

@@ -103,6 +103,7 @@ function arrangeTabs(parts: LayoutParts, generateLine: HTMLElement): void {
   if (sourceRow) inherit?.before(sourceRow);
   locationRow?.classList.remove('workflow-describe');
   if (locationRow) afterLocation?.before(locationRow);
+  if (shell.dataset.workflowStep === undefined) return;
   delete shell.dataset.workflowStep;
   tabs.querySelector<HTMLElement>('[data-tab="metadata"]')?.click();
 }

@@ -63,6 +63,7 @@ export async function showFolder(page: Page, path: string): Promise<void> {
     await window.ferlane.setLastOpenedFolder(folder);
   }, path);
   await page.reload();
+  await page.waitForSelector('html[data-renderer-ready=true]', { state: 'attached' });
 }
 
 /** Fills the form when it shows; with a saved session the page goes by itself. */

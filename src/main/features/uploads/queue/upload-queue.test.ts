@@ -57,15 +57,19 @@ it('sends as many files as the limits allow, and goes on as soon as one has arri
 
   await queue.processUploadQueue();
   await eventually(() => expect(server.running).toHaveLength(3));
-  expect(server.running.map(({ options }) => options.job.agency)).toEqual([AGENCY, AGENCY, 'Other']);
-  server.running[0]?.finish();
+  // Which file is read first is open.
+  const agencies = server.running.map(({ options }) => options.job.agency);
+  expect(agencies.toSorted()).toEqual([AGENCY, AGENCY, 'Other'].toSorted());
+  const first = server.running[agencies.indexOf(AGENCY)];
+  first?.finish();
   await eventually(() => expect(server.running).toHaveLength(4));
   expect(server.running[3]?.options).toMatchObject({
     remoteName: 'photo_3.jpg',
     credentials: { username: 'ann' },
     job: { agency: AGENCY, resetPartial: true },
   });
-  expect(library.getUploadJob(1)).toMatchObject({ stage: 'completed', bytesSent: expect.any(Number) });
+  const sent = library.getUploadJob(Number(first?.options.job.id));
+  expect(sent).toMatchObject({ stage: 'completed', bytesSent: expect.any(Number) });
   expect(queue.told).toContain('statuses');
   queue.pauseForShutdown();
   await Promise.all(queue.pendingUploads());

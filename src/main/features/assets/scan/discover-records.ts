@@ -8,8 +8,8 @@ import type { ScanContext } from './scan-context.ts';
 
 export type InspectFile = (path: string, companions: VectorCompanions | null) => Promise<AssetRecord>;
 
-/** The order is only known when all files are: a large folder takes larger steps. */
-const MOST_STEPS = 40;
+/** The order is only known when all files are: a large folder takes larger steps, each of some milliseconds. */
+const MOST_STEPS = 160;
 
 /** The records of a folder's media files, in the folder's order; none when it cannot be listed or the scan is cancelled. */
 export async function discoverRecords(

@@ -9,7 +9,7 @@ const GETTY = 'Getty Images / iStock';
 const AMAZING_AERIALS = 'AmazingAerials';
 
 const MOST_AT_ONCE = 10;
-const READ_AHEAD = 2;
+const READ_AHEAD = 4;
 
 export interface UploadConditions {
   settings: Partial<UploadSettings>;

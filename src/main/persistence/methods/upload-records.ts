@@ -46,7 +46,12 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
       return db.prepare<unknown[], UploadJob>(sql).all(...values, filter.limit ?? -1, filter.offset ?? 0);
     },
 
-    countUploadJobs(filter = {}) {
+    countUploadJobs({ finishedOutside, ...filter } = {}) {
+      // The finished ones of a few days lie together in their index, those of all other days do not.
+      if (finishedOutside) {
+        const { countUploadJobs } = this;
+        return countUploadJobs(filter) - countUploadJobs({ ...filter, finishedWithin: finishedOutside });
+      }
       const { where, values } = conditions(filter);
       const count = (condition: string) => {
         const sql = `SELECT count(*) FROM upload_jobs job WHERE ${condition}`;

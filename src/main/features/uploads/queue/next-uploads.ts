@@ -20,6 +20,8 @@ export interface UploadConditions {
   adobeByBrowser: boolean;
   /** Videos are sent without their sound: each needs a copy first. */
   removesVideoAudio: boolean;
+  /** Its server does not answer: its jobs wait. */
+  isResting(agency: string): boolean;
 }
 
 export interface NextUploads {
@@ -38,7 +40,10 @@ export function nextUploads(
   conditions: UploadConditions,
 ): NextUploads {
   const next: NextUploads = { now: [], soon: [] };
-  const waiting = jobs.filter(({ stage, failureCode }) => stage === 'waiting' && failureCode !== 'network');
+  const waiting = jobs.filter(
+    ({ stage, failureCode, agency }) =>
+      stage === 'waiting' && failureCode !== 'network' && !conditions.isResting(agency),
+  );
   if (waiting.length === 0) return next;
   const uploading = jobs.filter(({ stage }) => stage === 'uploading');
   const running = countRunning(uploading, tasks);

@@ -12,6 +12,7 @@ import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { settledWithin } from '../../../platform/settled-within.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
+import type { RestingAgencies } from './resting-agencies.ts';
 import { createScheduling, type SchedulingDependencies } from './schedule-uploads.ts';
 import type { UploadNews } from './upload-news.ts';
 
@@ -21,6 +22,7 @@ interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibra
   state: QueueState;
   active: ActiveUploads;
   news: UploadNews;
+  resting: RestingAgencies;
   getDatabase: GetDatabase;
   getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
   /** Where the file is by now that the caller's page names by this path. */
@@ -129,6 +131,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const job = library.getUploadJob(jobId);
         library.retryUploadJob(jobId);
         uploadLog('info', 'queue.retry-requested', { jobId, agency: job?.agency, filename: job?.filename });
+        if (job) dependencies.resting.wake(job.agency);
         if (job) tell([job]);
         return true as const;
       });

@@ -212,6 +212,35 @@ it('retries a failed transfer after 15 seconds, then after 30, then never', asyn
   vi.useRealTimers();
 });
 
+it('spares the waiting files while their agency’s server is away, and sends them when it is back', async () => {
+  let isAway = true;
+  const uploadToAgency = vi.fn(async ({ job, remoteName }: TransferOptions) => {
+    if (isAway) throw Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' });
+    return { bytesSent: job.fileSizeBytes, remoteName };
+  });
+  const queue = createTestQueue(() => library, { uploadToAgency });
+  for (const path of photos(8)) library.scheduleUploadJobs(path, [AGENCY]);
+  const settled = async () => {
+    do {
+      await queue.processUploadQueue();
+      await Promise.all(queue.pendingUploads());
+    } while (queue.pendingUploads().length > 0);
+  };
+  for (let seconds = 0; seconds < 600; seconds += 10) {
+    await settled();
+    vi.setSystemTime(Date.now() + 10_000);
+  }
+  const untouched = jobs().filter(({ retryCount }) => retryCount === 0);
+  expect(untouched.length).toBeGreaterThanOrEqual(4);
+  isAway = false;
+  vi.setSystemTime(Date.now() + 300_000);
+  await eventually(async () => {
+    await settled();
+    for (const { id } of untouched) expect(library.getUploadJob(id)?.stage).toBe('completed');
+  });
+  vi.useRealTimers();
+});
+
 it('goes on with the next start where the program was closed', async () => {
   const { queue, transfer } = await sending();
   transfer.options.onProgress(1);

@@ -22,6 +22,7 @@ import { createPortalDeliveries } from './portal-delivery.ts';
 import { createItemPreflight } from './preflight-item.ts';
 import { createProcessorPass } from './processor-pass.ts';
 import { createActiveUploads, createQueueState } from './queue-state.ts';
+import { createRestingAgencies } from './resting-agencies.ts';
 import { createServerDelivery } from './server-delivery.ts';
 import { createSourceFiles } from './source-files.ts';
 import { prepareUploadFile } from './upload-file.ts';
@@ -71,7 +72,8 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
   const state = createQueueState();
   const active = createActiveUploads();
   const news = createUploadNews(dependencies);
-  const shared = { internetAvailable, ...dependencies, ...news, state, active, news };
+  const resting = createRestingAgencies();
+  const shared = { internetAvailable, ...dependencies, ...news, state, active, news, resting };
 
   const outage = createInternetOutage(shared);
   const sources = createSourceFiles(shared);

@@ -216,9 +216,9 @@ export const mediaStrings: TranslationTable = {
     'Keine Dateinamen der CSV passen zu Dateien im aktuellen Ordner.',
   ],
   'Comma, semicolon or pipe': [
-    'Coma, punto y coma o barra vertical',
-    'Komma, puntkomma of verticale streep',
-    'Komma, Semikolon oder senkrechter Strich',
+    'Coma, punto y coma o barra',
+    'Komma, puntkomma of streep',
+    'Komma, Semikolon oder Strich',
   ],
   'Comma ,': ['Coma ,', 'Komma ,', 'Komma ,'],
   'Semicolon ;': ['Punto y coma ;', 'Puntkomma ;', 'Semikolon ;'],

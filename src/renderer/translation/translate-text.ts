@@ -2,7 +2,7 @@ import { accountStrings, translateAccountText } from '../../shared/translation/a
 import { rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
 import { localeIndex, type Translations } from '../../shared/translation/table.ts';
 import { attributeStrings } from './attribute-strings.ts';
-import { phraseRules, statusRule, translatePieces } from './phrase-rules.ts';
+import { phraseRules, statusRule, translatePieces, usageRule } from './phrase-rules.ts';
 import { uiStrings } from './ui-strings.ts';
 
 const literalLength = (shape: string) => shape.replace(/\{\d\}/g, '').length;
@@ -23,7 +23,7 @@ const rulesOf = (table: readonly (readonly [string, Translations])[]): readonly 
 
 const shapes = rulesOf(entries);
 const joinedShapes = shapes.filter(({ shape }) => shape.includes(' · '));
-const attributeShapes = [statusRule, ...rulesOf(Object.entries(attributeStrings))];
+const attributeShapes = [statusRule, usageRule, ...rulesOf(Object.entries(attributeStrings))];
 
 /** Answers of one language; the same few hundred texts are asked for again and again. */
 const known = new Map<string, string | undefined>();

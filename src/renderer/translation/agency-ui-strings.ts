@@ -233,7 +233,7 @@ export const agencyUiStrings: TranslationTable = {
     'Die Adobe-Anmeldung konnte nicht geprüft werden. Erneut anmelden.',
   ],
   'Sign in to Adobe Stock in Agency settings.': [
-    'Inicia sesión en Adobe Stock en Configuración de agencias.',
+    'Inicia sesión en Adobe Stock en Ajustes de agencias.',
     'Meld je aan bij Adobe Stock in Bureau-instellingen.',
     'In den Agentureinstellungen bei Adobe Stock anmelden.',
   ],
@@ -243,7 +243,7 @@ export const agencyUiStrings: TranslationTable = {
     'Die AmazingAerials-Anmeldung konnte nicht geprüft werden. Erneut versuchen.',
   ],
   'Sign in to AmazingAerials in Agency settings.': [
-    'Inicia sesión en AmazingAerials en Configuración de agencias.',
+    'Inicia sesión en AmazingAerials en Ajustes de agencias.',
     'Meld je aan bij AmazingAerials in Bureau-instellingen.',
     'In den Agentureinstellungen bei AmazingAerials anmelden.',
   ],
@@ -386,7 +386,7 @@ export const agencyUiStrings: TranslationTable = {
     'Zeitüberschreitung beim Warten auf die Bestätigung der Uploads durch Adobe.',
   ],
   'Adobe browser session expired. Sign in again in Agency settings.': [
-    'La sesión de navegador de Adobe caducó. Inicia sesión de nuevo en Configuración de agencias.',
+    'La sesión de navegador de Adobe caducó. Inicia sesión de nuevo en Ajustes de agencias.',
     'De Adobe-browsersessie is verlopen. Meld je opnieuw aan in Bureau-instellingen.',
     'Die Adobe-Browsersitzung ist abgelaufen. In den Agentureinstellungen erneut anmelden.',
   ],
@@ -444,11 +444,7 @@ export const agencyUiStrings: TranslationTable = {
     'Kies je bureaus om de levering te volgen.',
     'Agenturen wählen, um die Lieferung zu verfolgen.',
   ],
-  'Open Agency settings': [
-    'Abrir Configuración de agencias',
-    'Bureau-instellingen openen',
-    'Agentureinstellungen öffnen',
-  ],
+  'Open Agency settings': ['Abrir Ajustes de agencias', 'Bureau-instellingen openen', 'Agentureinstellungen öffnen'],
   'Select {1} for upload': ['Seleccionar {1} para subir', '{1} selecteren voor upload', '{1} für den Upload auswählen'],
   '{1} delivery status': ['Estado de entrega de {1}', 'Leveringsstatus van {1}', 'Lieferstatus von {1}'],
   AI: ['IA', 'AI', 'KI'],
@@ -794,7 +790,7 @@ export const agencyUiStrings: TranslationTable = {
       'Agenturen und Dateitypen für die Lieferung wählen. Die Auswahl wird auf diesem Gerät gespeichert.',
     ],
   Photos: ['Fotos', "Foto's", 'Fotos'],
-  'Connection details': ['Datos de conexión', 'Verbindingsgegevens', 'Verbindungsdetails'],
+  'Connection details': ['Datos', 'Gegevens', 'Zugangsdaten'],
   Connection: ['Conexión', 'Verbinding', 'Verbindung'],
   '{1} is an exclusive agency': [
     '{1} es una agencia exclusiva',

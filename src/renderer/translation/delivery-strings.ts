@@ -34,7 +34,7 @@ export const deliveryStrings: TranslationTable = {
     'Dateiname erfordert Aufmerksamkeit',
   ],
   Remove: ['Quitar', 'Verwijderen', 'Entfernen'],
-  'Generate metadata': ['Generar metadatos', 'Metagegevens genereren', 'Metadaten erzeugen'],
+  'Generate metadata': ['Generar metadatos', 'Metadata genereren', 'Metadaten erzeugen'],
   'Queued…': ['En cola…', 'In wachtrij…', 'In Warteschlange…'],
   'Generation failed. Please retry.': [
     'La generación falló. Inténtalo de nuevo.',
@@ -320,15 +320,11 @@ export const deliveryStrings: TranslationTable = {
     'Prioritätsreihenfolge der Agenturen',
   ],
   'Upload priority': ['Prioridad de subida', 'Uploadprioriteit', 'Upload-Priorität'],
-  'Upload as inserted': [
-    'Subir en el orden añadido',
-    'Uploaden in volgorde van toevoegen',
-    'In der eingefügten Reihenfolge hochladen',
-  ],
+  'Upload as inserted': ['Subir como se añadió', 'Uploaden in volgorde van toevoegen', 'Wie eingefügt hochladen'],
   'Keep the original queue order': [
-    'Conservar el orden original de la cola',
-    'De oorspronkelijke volgorde behouden',
-    'Ursprüngliche Reihenfolge beibehalten',
+    'Conservar el orden original',
+    'Oorspronkelijke volgorde',
+    'Reihenfolge beibehalten',
   ],
   'Select one or more sorting rules. Drag agencies below to set their order.': [
     'Selecciona una o más reglas de orden. Arrastra las agencias para definir su orden.',
@@ -356,7 +352,7 @@ export const deliveryStrings: TranslationTable = {
   'Resume pending': ['Pendiente de reanudar', 'Hervatten in afwachting', 'Fortsetzung ausstehend'],
   'Signing in': ['Iniciando sesión', 'Aanmelden', 'Anmeldung läuft'],
   'Remove all': ['Quitar todo', 'Alles verwijderen', 'Alle entfernen'],
-  'Upload now - all': ['Subir ahora - todo', 'Nu uploaden - alles', 'Jetzt hochladen - alle'],
+  'Upload now - all': ['Subir todo', 'Nu uploaden - alles', 'Jetzt hochladen - alle'],
   'Upload settings': ['Configuración de subidas', 'Uploadinstellingen', 'Upload-Einstellungen'],
   'Could not load delivery statuses.': [
     'No se pudieron cargar los estados de entrega.',
@@ -385,14 +381,14 @@ export const deliveryStrings: TranslationTable = {
   ],
   'Maximum simultaneous uploads (total)': [
     'Máximo de subidas simultáneas (total)',
-    'Maximaal aantal gelijktijdige uploads (totaal)',
+    'Gelijktijdige uploads (totaal)',
     'Maximale gleichzeitige Uploads (gesamt)',
   ],
   'Maximum per agency': ['Máximo por agencia', 'Maximaal per bureau', 'Maximal je Agentur'],
   'Upload speed limit (MB/s; 0 = unlimited)': [
-    'Límite de velocidad de subida (MB/s; 0 = sin límite)',
-    'Limiet uploadsnelheid (MB/s; 0 = onbeperkt)',
-    'Upload-Geschwindigkeitsgrenze (MB/s; 0 = unbegrenzt)',
+    'Límite de subida (MB/s; 0 = sin límite)',
+    'Uploadlimiet (MB/s; 0 = onbeperkt)',
+    'Upload-Limit (MB/s; 0 = unbegrenzt)',
   ],
   'Retry failed transfers automatically': [
     'Reintentar automáticamente las transferencias fallidas',
@@ -431,8 +427,8 @@ export const deliveryStrings: TranslationTable = {
     'Voer een snelheidslimiet van 0 tot 10.000 MB/s in.',
     'Eine Geschwindigkeitsgrenze von 0 bis 10.000 MB/s eingeben.',
   ],
-  'Measuring speed': ['Midiendo velocidad', 'Snelheid meten', 'Messung läuft'],
-  'Estimating time': ['Calculando tiempo', 'Tijd schatten', 'Zeit wird geschätzt'],
+  'Measuring speed': ['Midiendo', 'Snelheid meten', 'Messung läuft'],
+  'Estimating time': ['Calculando', 'Tijd schatten', 'Zeit wird geschätzt'],
   '{1} upload progress': ['Progreso de la subida de {1}', 'Uploadvoortgang van {1}', 'Upload-Fortschritt von {1}'],
   Busy: ['Ocupado', 'Bezig', 'Beschäftigt'],
   'Assets per agency': ['Archivos por agencia', 'Bestanden per bureau', 'Dateien je Agentur'],
@@ -490,7 +486,7 @@ export const deliveryStrings: TranslationTable = {
     'Aus der Upload-Warteschlange entfernen, um den Status zu entsperren',
   ],
   'Not connected. Connect this agency in Agency settings.': [
-    'Sin conexión. Conecta esta agencia en Configuración de agencias.',
+    'Sin conexión. Conecta esta agencia en Ajustes de agencias.',
     'Niet verbonden. Verbind dit bureau in Bureau-instellingen.',
     'Nicht verbunden. Diese Agentur in den Agentureinstellungen verbinden.',
   ],
@@ -511,7 +507,7 @@ export const deliveryStrings: TranslationTable = {
     'Die Quelldatei konnte nicht geprüft werden.',
   ],
   'This agency or media type is excluded in Agency settings.': [
-    'Esta agencia o tipo de medio está excluido en Configuración de agencias.',
+    'Esta agencia o tipo de medio está excluido en Ajustes de agencias.',
     'Dit bureau of mediatype is uitgesloten in Bureau-instellingen.',
     'Diese Agentur oder dieser Medientyp ist in den Agentureinstellungen ausgeschlossen.',
   ],
@@ -830,9 +826,9 @@ export const deliveryStrings: TranslationTable = {
     'Speichern in der Datenbank fehlgeschlagen',
   ],
   '+ Add keyword to selected assets': [
-    '+ Añadir palabra clave a los archivos seleccionados',
-    '+ Trefwoord aan geselecteerde bestanden toevoegen',
-    '+ Stichwort zu ausgewählten Dateien hinzufügen',
+    '+ Añadir palabra clave a la selección',
+    '+ Trefwoord aan selectie toevoegen',
+    '+ Stichwort zur Auswahl hinzufügen',
   ],
   'Add keyword to selected assets': [
     'Añadir palabra clave a los archivos seleccionados',

@@ -675,7 +675,7 @@ export const mediaStrings: TranslationTable = {
     'Dreamstime-opties konden niet worden opgeslagen.',
     'Dreamstime-Optionen konnten nicht gespeichert werden.',
   ],
-  'App preferences': ['Preferencias de la aplicación', 'Appvoorkeuren', 'App-Einstellungen'],
+  'App preferences': ['Preferencias', 'Appvoorkeuren', 'App-Einstellungen'],
   'CSV import': ['Importación CSV', 'CSV-import', 'CSV-Import'],
   'Report a bug': ['Informar de un error', 'Een fout melden', 'Fehler melden'],
   'Settings sections': ['Secciones de configuración', 'Instellingensecties', 'Einstellungsbereiche'],

@@ -1,6 +1,7 @@
 import { accountStrings, translateAccountText } from '../../shared/translation/account-texts.ts';
 import { rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
 import { localeIndex, type Translations } from '../../shared/translation/table.ts';
+import { translateRequirement } from '../features/agencies/requirements/requirement-translation.ts';
 import { attributeStrings } from './attribute-strings.ts';
 import { phraseRules, statusRule, translatePieces, usageRule } from './phrase-rules.ts';
 import { uiStrings } from './ui-strings.ts';
@@ -38,13 +39,20 @@ export function lookUp(source: string, language: string): string | undefined {
   knownLanguage = language;
   if (known.has(source)) return known.get(source);
   const text = folded(source);
-  const answer = texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language);
+  const answer =
+    texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language) ?? requirement(text, language);
   known.set(source, answer);
   return answer;
 }
 
 function accountText(text: string, language: string): string | undefined {
   const translated = translateAccountText(text, language);
+  return translated === text ? undefined : translated;
+}
+
+/** What agencies object to in a file, where it is known in that language. */
+function requirement(text: string, language: string): string | undefined {
+  const translated = translateRequirement(text, language);
   return translated === text ? undefined : translated;
 }
 

@@ -5,6 +5,7 @@ import { type AdmissionGuard, type GenerationGate, pauseWithin } from './generat
 import { legacyKeyOf, type PendingOperation } from './operation-records.ts';
 import type { OperationStore } from './operation-store.ts';
 import { type BatchStatusPoller, LostJobError } from './status-poller.ts';
+import { timed } from './timed.ts';
 import {
   ACCOUNT_CHANGED,
   type GenerationJob,
@@ -274,19 +275,6 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
 }
 
 const isFinal = ({ state }: GenerationJob) => state === 'completed' || state === 'failed';
-
-async function timed<Result>(
-  timings: Required<ClientTimings>,
-  step: Exclude<keyof ClientTimings, 'resumed'>,
-  work: () => Promise<Result>,
-): Promise<Result> {
-  const started = performance.now();
-  try {
-    return await work();
-  } finally {
-    timings[step] += performance.now() - started;
-  }
-}
 
 function refusalOf(error: unknown): { code: string; status: number; isUnsent: boolean } {
   const { status, unsent } = isRecord(error) ? error : {};

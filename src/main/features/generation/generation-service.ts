@@ -19,6 +19,7 @@ import { createGenerationPrices } from './generation-prices.ts';
 import { enforceImageBudget } from './image-budget.ts';
 import { createOperationStore } from './operation-store.ts';
 import { createBatchStatusPoller } from './status-poller.ts';
+import { timed } from './timed.ts';
 import { cleanTiming, createTimingFile } from './timing-reports.ts';
 import type { GenerationRequest, GetAccountId, LocatedFile } from './types.ts';
 import { createVisualInputs, type VisualDependencies } from './visual-inputs.ts';
@@ -201,18 +202,5 @@ function checkGetty({ metadata }: GeneratedJob, { generationMode, generateGetty 
     throw new Error(
       'The recovered result does not include Getty keywords. Complete the previous operation before retrying with Getty enabled.',
     );
-  }
-}
-
-async function timed<Step extends string, Result>(
-  spent: Record<Step, number>,
-  step: Step,
-  work: () => Promise<Result>,
-): Promise<Result> {
-  const started = performance.now();
-  try {
-    return await work();
-  } finally {
-    spent[step] += performance.now() - started;
   }
 }

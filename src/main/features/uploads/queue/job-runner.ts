@@ -5,7 +5,6 @@ import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
-import { goesByBrowser } from './deliver-upload.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
@@ -214,4 +213,10 @@ function unharmed(step: () => unknown): void {
   } catch (error) {
     console.warn('Unable to note the outcome of an upload:', errorText(error));
   }
+}
+
+/** Getty and AmazingAerials take files only through their web sites, Adobe Stock as the user likes. */
+export function goesByBrowser(agency: string, getDatabase: GetDatabase): boolean {
+  if (agency === 'Adobe Stock') return getDatabase()?.getPreference('uploads.adobeMethod') === 'browser';
+  return agency === 'Getty Images / iStock' || agency === 'AmazingAerials';
 }

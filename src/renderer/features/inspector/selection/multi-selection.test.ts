@@ -65,6 +65,25 @@ describe('several assets in the inspector', () => {
     expect(page.saves).toHaveLength(0);
   });
 
+  it('get what is being typed for the whole folder, also those that its scan finds meanwhile', () => {
+    const page = open(['a.jpg', 'b.jpg'].map((name) => photo(name)));
+    const { assets, selection } = page.context.state;
+    page.select(0, 1);
+    selection.everything = selection.indexes;
+    page.context.actions.renderInspector();
+    page.type('title-input', 'Daw');
+    control('title-input').dataset.navDirty = 'true';
+    const find = (name: string) => {
+      selection.indexes.add(assetIndex(assets.items.push(photo(name, { title: 'Its own' })) - 1));
+      page.context.actions.renderInspector();
+    };
+    find('c.jpg');
+    expect([control('title-input').value, stored(page, 'title')[0]]).toEqual(['Daw', undefined]);
+    change('title-input', 'Dawn');
+    find('d.jpg');
+    expect(stored(page, 'title')).toEqual(['Dawn', 'Dawn', 'Dawn', 'Dawn']);
+  });
+
   it('are not changed by being selected: only the active video gets the usual shot speed', () => {
     const page = open(['a.mov', 'b.mov'].map((name) => photo(name, {}, { isVideo: true })));
     page.select(0, 1);

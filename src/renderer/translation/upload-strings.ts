@@ -304,7 +304,7 @@ export const uploadStrings: TranslationTable = {
     'Quelldatei konnte nicht gelesen werden: {1t}',
   ],
   'Credentials required for {1}. Add and test them in Agency settings.': [
-    'Se requieren credenciales para {1}. Añádelas y pruébalas en la configuración de agencias.',
+    'Se requieren credenciales para {1}. Añádelas y pruébalas en los ajustes de agencias.',
     'Inloggegevens vereist voor {1}. Voeg ze toe en test ze in de bureau-instellingen.',
     'Zugangsdaten für {1} erforderlich. In den Agentureinstellungen hinzufügen und testen.',
   ],
@@ -352,7 +352,7 @@ export const uploadStrings: TranslationTable = {
     'Die Bibliotheksdatenbank ist nicht verfügbar.',
   ],
   'Not connected: {1}. Connect in Agency settings first.': [
-    'Sin conexión: {1}. Conéctate primero en la configuración de agencias.',
+    'Sin conexión: {1}. Conéctate primero en los ajustes de agencias.',
     'Niet verbonden: {1}. Maak eerst verbinding in de bureau-instellingen.',
     'Nicht verbunden: {1}. Zuerst in den Agentureinstellungen verbinden.',
   ],

@@ -1,3 +1,4 @@
+import { ui } from '../../../shared/ui.ts';
 import type { Route } from './agency-routes.ts';
 import { type FileUpload, type ServerConnection, ServerError } from './server-connection.ts';
 import { TransferError, type TransferOptions, type TransferResult } from './types.ts';
@@ -60,7 +61,7 @@ export async function deliverFile(
       }
       await connection.rename(partial.name, remoteName);
       if ((await connection.sizeOf(remoteName)) !== size) {
-        throw new Error('Final remote file size did not match the source file.');
+        throw new Error(ui('Final remote file size did not match the source file.'));
       }
     });
   }
@@ -183,10 +184,10 @@ async function sendWhole(
     log('remote.partial-verified', { attempt, bytes: stored, expectedBytes: size });
     if (stored === size) return;
     if (route.login.onlyListsSizes) {
-      throw new Error(`${job.agency} accepted only ${stored} of ${size} bytes on the FTP data channel.`);
+      throw new Error(ui`${job.agency} accepted only ${stored} of ${size} bytes on the FTP data channel.`);
     }
     if (!route.startsOver || attempt === 2) {
-      throw new Error(`Remote size verification failed (${stored} of ${size} bytes).`);
+      throw new Error(ui`Remote size verification failed (${stored} of ${size} bytes).`);
     }
     await connection.remove(name);
     log('remote.partial-removed', { remoteName, reason: `size mismatch ${stored}/${size}; one clean retry` });

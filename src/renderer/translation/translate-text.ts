@@ -1,8 +1,9 @@
 import { accountStrings, translateAccountText } from '../../shared/translation/account-texts.ts';
 import { rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
 import { localeIndex, type Translations } from '../../shared/translation/table.ts';
+import { translateRequirement } from '../features/agencies/requirements/requirement-translation.ts';
 import { attributeStrings } from './attribute-strings.ts';
-import { phraseRules, statusRule, translatePieces } from './phrase-rules.ts';
+import { phraseRules, statusRule, translatePieces, usageRule } from './phrase-rules.ts';
 import { uiStrings } from './ui-strings.ts';
 
 const literalLength = (shape: string) => shape.replace(/\{\d\}/g, '').length;
@@ -23,7 +24,7 @@ const rulesOf = (table: readonly (readonly [string, Translations])[]): readonly 
 
 const shapes = rulesOf(entries);
 const joinedShapes = shapes.filter(({ shape }) => shape.includes(' · '));
-const attributeShapes = [statusRule, ...rulesOf(Object.entries(attributeStrings))];
+const attributeShapes = [statusRule, usageRule, ...rulesOf(Object.entries(attributeStrings))];
 
 const MOST_KNOWN = 5000;
 
@@ -47,11 +48,20 @@ function remembered(find: Find): Find {
 /** An interface text in another language; undefined when it has no translation. English has none. */
 export const lookUp = remembered((source, language) => {
   const text = folded(source);
-  return texts.get(text)?.[localeIndex(language) ?? 0] ?? accountText(text, language) ?? byRule(text, language);
+  const index = localeIndex(language) ?? 0;
+  return (
+    texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language) ?? requirement(text, language)
+  );
 });
 
 function accountText(text: string, language: string): string | undefined {
   const translated = translateAccountText(text, language);
+  return translated === text ? undefined : translated;
+}
+
+/** What agencies object to in a file, where it is known in that language. */
+function requirement(text: string, language: string): string | undefined {
+  const translated = translateRequirement(text, language);
   return translated === text ? undefined : translated;
 }
 

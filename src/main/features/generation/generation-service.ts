@@ -7,6 +7,7 @@ import type {
   GenerationTimingReport,
   GenerationTimings,
 } from '../../../shared/records/generation.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { Caller, WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
@@ -69,7 +70,7 @@ export function createGenerationService(dependencies: GenerationDependencies): G
 
   async function generate(asked: Request, guard: AdmissionGuard): Promise<GenerationResult> {
     const { caller, asset, settings, file } = asked;
-    if (!asset?.path || asset.unavailable) throw new Error('An available asset is required.');
+    if (!asset?.path || asset.unavailable) throw new Error(ui('An available asset is required.'));
     const started = performance.now();
     const spent = { preparation_ms: 0, history_save_ms: 0 };
     const say = (state: string) => messages.to(caller.window, 'onAiGenerationStatus', { assetPath: file.path, state });

@@ -110,6 +110,13 @@ test('a page that cannot be loaded is an error; one that guards against leaving 
   await page.evaluate('addEventListener("beforeunload", (event) => event.preventDefault())');
   await page.navigate(url('/next'));
   await page.evaluate('addEventListener("beforeunload", (event) => event.preventDefault())');
+  // The site itself wants to leave, and the user has not answered its question.
+  await page.evaluate('void setTimeout(() => location.assign("/elsewhere"))');
+  await new Promise((resolve) => page.on('Page.javascriptDialogOpening', resolve));
+  // Both ways may cross.
+  await page.navigate(url('/after')).catch(() => {});
+  await page.navigate(url('/after'));
+  await page.evaluate('addEventListener("beforeunload", (event) => event.preventDefault())');
   const asked = page.evaluate('new Promise(() => {})');
   const closed = new Promise<void>((resolve) => page.window.on('closed', resolve));
   page.window.close();

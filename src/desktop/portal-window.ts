@@ -72,6 +72,8 @@ export function createPortalWindow(page: BrowserPage, isFerlaneWorker: boolean):
     },
     leave: async (work) => {
       leaving++;
+      // Nothing goes on while a question of the site's own is open.
+      page.session.tell('Page.handleJavaScriptDialog', { accept: true });
       try {
         return await work();
       } finally {

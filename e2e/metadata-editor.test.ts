@@ -86,6 +86,13 @@ test('Ctrl+Z brings no words of one photo into the next, and Ctrl+Shift+Z none e
   expect(await values()).toEqual(shown);
   await keyboard.press('Control+Shift+z');
   expect((await values())[1]).toContain('and more');
+
+  await page.locator('#search').focus();
+  await keyboard.type('x');
+  await keyboard.press('Backspace');
+  await fields[0]?.focus();
+  await keyboard.press('Control+z');
+  expect(await page.locator('#search').inputValue()).toBe('');
 });
 
 test('Ctrl+Z takes back a keyword that several photos have just got', async () => {

@@ -1,5 +1,6 @@
 import { release } from 'node:os';
 import type { UploadFailureDiagnostic } from '../../shared/records/upload.ts';
+import { ui } from '../../shared/ui.ts';
 import type { WorkspaceGroup } from '../ipc/caller.ts';
 
 const MAX_MESSAGE = 10_000;
@@ -50,8 +51,8 @@ interface ReportParts {
 export function reportBody(parts: ReportParts): Record<string, unknown> {
   const { payload, version, platform, osRelease, language, attempts } = parts;
   const message = typeof payload.message === 'string' ? payload.message.trim() : '';
-  if (!message) throw new Error('Describe the problem before sending the report.');
-  if (message.length > MAX_MESSAGE) throw new Error('The message is too long.');
+  if (!message) throw new Error(ui('Describe the problem before sending the report.'));
+  if (message.length > MAX_MESSAGE) throw new Error(ui('The message is too long.'));
   if (!/^[0-9a-f]{32}$/.test(String(payload.reportId))) throw new Error('Invalid report.');
   const logs = payload.includeLogs === true ? fitLogs(attempts) : null;
   return {

@@ -1,11 +1,9 @@
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
 import type { AgencyInclusion } from '../../shared/records/agency.ts';
-import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
-import type { AgencyPanel } from '../features/agencies/panel/agency-panel.ts';
+import type { AgencyPanel, DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
-import type { MetadataController } from '../features/metadata/types.ts';
-import type { UndoableChanges } from '../features/records/undoable-changes.ts';
+import type { MetadataController, UndoableChanges } from '../features/metadata/types.ts';
 import type { AppPages } from '../features/settings/app-pages.ts';
 import type { WorkspaceState } from '../state/workspace-state.ts';
 

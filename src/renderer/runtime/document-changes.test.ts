@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { addedMatchingElements, translationRoots } from './document-changes.ts';
+import { addedMatchingElements } from './document-changes.ts';
 import { element } from './elements.ts';
 
 /** The records that a change of the element causes. */
@@ -20,16 +20,4 @@ test('an element that was added and changed in one batch is reported once, inner
     outer.title = 'changed';
   });
   expect([...addedMatchingElements(records, '.card')]).toEqual([outer, inner]);
-});
-
-test('a changed text gives its element, and the user’s own words none', () => {
-  const name = element('b', { translate: 'no' }, 'Iceland');
-  const label = element('span', {}, 'Saved');
-  const host = element('div', {}, label, name);
-  const records = changes(host, () => {
-    if (label.firstChild) label.firstChild.nodeValue = 'Ready';
-    name.append(element('i', {}, '2024'));
-    host.append('3 selected');
-  });
-  expect([...translationRoots(records, '[translate="no"]')]).toEqual([label, host]);
 });

@@ -11,18 +11,6 @@ export function addedMatchingElements(records: readonly MutationRecord[], select
   return found;
 }
 
-/** The elements whose texts a batch of changes touched, without those inside protected content. */
-export function translationRoots(records: readonly MutationRecord[], protectedSelector: string): Set<Element> {
-  const roots = new Set<Element>();
-  for (const record of records) {
-    for (const node of record.type === 'childList' ? record.addedNodes : [record.target]) {
-      const root = node instanceof Element ? node : node.parentElement;
-      if (root && !root.closest(protectedSelector)) roots.add(root);
-    }
-  }
-  return roots;
-}
-
 function isMatching(node: Node, selector: string): node is Element {
   return node instanceof Element && node.matches(selector);
 }

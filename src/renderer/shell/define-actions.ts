@@ -1,5 +1,5 @@
 import { storeAgencyInclusion } from '../features/agencies/agency-list.ts';
-import type { AgencyPanel } from '../features/agencies/panel/agency-panel.ts';
+import type { AgencyPanel } from '../features/agencies/delivery-rules-types.ts';
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { MetadataController } from '../features/metadata/types.ts';

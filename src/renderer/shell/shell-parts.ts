@@ -1,6 +1,5 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
-import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
-import type { AgencyPanel } from '../features/agencies/panel/agency-panel.ts';
+import type { AgencyPanel, DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
 import type { FolderLibrary, MoveConfirmation } from '../features/folders/types.ts';
 import type { ThumbnailRequest } from '../features/gallery/pictures/thumbnail-state.ts';
 import type { GalleryController } from '../features/gallery/types.ts';

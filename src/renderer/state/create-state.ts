@@ -5,7 +5,13 @@ import type { WorkspaceState } from './workspace-state.ts';
 export function createRendererState(): WorkspaceState {
   return {
     assets: { items: [] },
-    selection: { index: assetIndex(0), indexes: new Set(), anchor: assetIndex(0), dragSelection: null },
+    selection: {
+      index: assetIndex(0),
+      indexes: new Set(),
+      everything: null,
+      anchor: assetIndex(0),
+      dragSelection: null,
+    },
     workspace: {
       currentDirectory: null,
       currentFolders: [],

@@ -14,6 +14,8 @@ export interface WorkspaceState {
     index: AssetIndex;
     /** All selected assets, in the order they were added. */
     indexes: Set<AssetIndex>;
+    /** The `indexes` chosen as the whole folder during its scan: as long as they are in force, what it finds joins them. */
+    everything: Set<AssetIndex> | null;
     anchor: AssetIndex;
     dragSelection: DragSelection | null;
   };

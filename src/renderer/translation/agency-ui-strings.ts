@@ -233,7 +233,7 @@ export const agencyUiStrings: TranslationTable = {
     'Die Adobe-Anmeldung konnte nicht geprüft werden. Erneut anmelden.',
   ],
   'Sign in to Adobe Stock in Agency settings.': [
-    'Inicia sesión en Adobe Stock en Configuración de agencias.',
+    'Inicia sesión en Adobe Stock en Ajustes de agencias.',
     'Meld je aan bij Adobe Stock in Bureau-instellingen.',
     'In den Agentureinstellungen bei Adobe Stock anmelden.',
   ],
@@ -243,7 +243,7 @@ export const agencyUiStrings: TranslationTable = {
     'Die AmazingAerials-Anmeldung konnte nicht geprüft werden. Erneut versuchen.',
   ],
   'Sign in to AmazingAerials in Agency settings.': [
-    'Inicia sesión en AmazingAerials en Configuración de agencias.',
+    'Inicia sesión en AmazingAerials en Ajustes de agencias.',
     'Meld je aan bij AmazingAerials in Bureau-instellingen.',
     'In den Agentureinstellungen bei AmazingAerials anmelden.',
   ],
@@ -386,7 +386,7 @@ export const agencyUiStrings: TranslationTable = {
     'Zeitüberschreitung beim Warten auf die Bestätigung der Uploads durch Adobe.',
   ],
   'Adobe browser session expired. Sign in again in Agency settings.': [
-    'La sesión de navegador de Adobe caducó. Inicia sesión de nuevo en Configuración de agencias.',
+    'La sesión de navegador de Adobe caducó. Inicia sesión de nuevo en Ajustes de agencias.',
     'De Adobe-browsersessie is verlopen. Meld je opnieuw aan in Bureau-instellingen.',
     'Die Adobe-Browsersitzung ist abgelaufen. In den Agentureinstellungen erneut anmelden.',
   ],
@@ -444,11 +444,7 @@ export const agencyUiStrings: TranslationTable = {
     'Kies je bureaus om de levering te volgen.',
     'Agenturen wählen, um die Lieferung zu verfolgen.',
   ],
-  'Open Agency settings': [
-    'Abrir Configuración de agencias',
-    'Bureau-instellingen openen',
-    'Agentureinstellungen öffnen',
-  ],
+  'Open Agency settings': ['Abrir Ajustes de agencias', 'Bureau-instellingen openen', 'Agentureinstellungen öffnen'],
   'Select {1} for upload': ['Seleccionar {1} para subir', '{1} selecteren voor upload', '{1} für den Upload auswählen'],
   '{1} delivery status': ['Estado de entrega de {1}', 'Leveringsstatus van {1}', 'Lieferstatus von {1}'],
   AI: ['IA', 'AI', 'KI'],
@@ -768,11 +764,7 @@ export const agencyUiStrings: TranslationTable = {
   'Agency name': ['Nombre de la agencia', 'Bureaunaam', 'Name der Agentur'],
   'Connection type': ['Tipo de conexión', 'Verbindingstype', 'Verbindungstyp'],
   'Folder (optional)': ['Carpeta (opcional)', 'Map (optioneel)', 'Ordner (optional)'],
-  'Contributor username or email': [
-    'Usuario o correo de colaborador',
-    'Gebruikersnaam of e-mailadres van bijdrager',
-    'Benutzername oder E-Mail-Adresse des Anbieters',
-  ],
+  'Contributor username or email': ['Usuario o correo', 'Gebruikersnaam of e-mailadres', 'Benutzername oder E-Mail'],
   Server: ['Servidor', 'Server', 'Server'],
   'Add agency': ['Añadir agencia', 'Bureau toevoegen', 'Agentur hinzufügen'],
   'Connect an FTP, FTPS, or SFTP server. After verification, the agency appears in Included agencies and can receive queued file uploads.':
@@ -798,7 +790,7 @@ export const agencyUiStrings: TranslationTable = {
       'Agenturen und Dateitypen für die Lieferung wählen. Die Auswahl wird auf diesem Gerät gespeichert.',
     ],
   Photos: ['Fotos', "Foto's", 'Fotos'],
-  'Connection details': ['Datos de conexión', 'Verbindingsgegevens', 'Verbindungsdetails'],
+  'Connection details': ['Datos', 'Gegevens', 'Zugangsdaten'],
   Connection: ['Conexión', 'Verbinding', 'Verbindung'],
   '{1} is an exclusive agency': [
     '{1} es una agencia exclusiva',
@@ -836,7 +828,7 @@ export const agencyUiStrings: TranslationTable = {
     'Beveiligde FTPS-aanmelding testen…',
     'Sichere FTPS-Anmeldung wird getestet…',
   ],
-  'Shutterstock FTPS': ['FTPS de Shutterstock', 'Shutterstock FTPS', 'Shutterstock-FTPS'],
+  'Shutterstock FTPS': ['Shutterstock FTPS', 'Shutterstock FTPS', 'Shutterstock FTPS'],
   'Connect Ferlane to your Shutterstock Contributor account using explicit FTPS. After login verification, the credentials will be encrypted and stored with this computer’s secure storage':
     [
       'Conecta Ferlane a tu cuenta de colaborador de Shutterstock mediante FTPS explícito. Tras verificar el acceso, las credenciales se cifran y se guardan en el almacenamiento seguro de este equipo',
@@ -858,7 +850,7 @@ export const agencyUiStrings: TranslationTable = {
     'Shutterstock-inloggegevens verwijderd',
     'Shutterstock-Zugangsdaten entfernt',
   ],
-  'Pond5 FTPS': ['FTPS de Pond5', 'Pond5 FTPS', 'Pond5-FTPS'],
+  'Pond5 FTPS': ['Pond5 FTPS', 'Pond5 FTPS', 'Pond5 FTPS'],
   'Connect Ferlane to your Pond5 contributor account using explicit FTPS. After login verification, the credentials will be encrypted and stored with this computer’s secure storage.':
     [
       'Conecta Ferlane a tu cuenta de colaborador de Pond5 mediante FTPS explícito. Tras verificar el acceso, las credenciales se cifran y se guardan en el almacenamiento seguro de este equipo.',
@@ -881,9 +873,9 @@ export const agencyUiStrings: TranslationTable = {
     'Pond5-Zugangsdaten entfernt',
   ],
   'Getty Images / iStock browser upload': [
-    'Subida por navegador a Getty Images / iStock',
-    'Browserupload naar Getty Images / iStock',
-    'Browser-Upload zu Getty Images / iStock',
+    'Getty Images / iStock (navegador)',
+    'Getty Images / iStock (browser)',
+    'Getty Images / iStock (Browser)',
   ],
   'Connect through the Getty contributor website. Browser upload is the only supported connection for Getty Images. Test login opens a visible Getty sign-in window and submits these details automatically. Complete any verification Getty requests. After a successful test, save the credentials encrypted with this computer’s secure storage.':
     [
@@ -891,11 +883,7 @@ export const agencyUiStrings: TranslationTable = {
       'Verbind via de bijdragerssite van Getty. Browserupload is de enige ondersteunde verbinding voor Getty Images. Aanmelding testen opent een zichtbaar Getty-venster en verstuurt deze gegevens automatisch. Voltooi de verificatie waar Getty om vraagt. Sla de inloggegevens na een geslaagde test versleuteld op met de veilige opslag van deze computer.',
       'Über die Getty-Website für Anbieter verbinden. Der Browser-Upload ist die einzige unterstützte Verbindung für Getty Images. „Anmeldung testen“ öffnet ein sichtbares Getty-Fenster und sendet diese Angaben automatisch. Verlangte Bestätigungen dort abschließen. Nach erfolgreichem Test die Zugangsdaten verschlüsselt im sicheren Speicher dieses Computers ablegen.',
     ],
-  'Getty Images username or email': [
-    'Usuario o correo de Getty Images',
-    'Gebruikersnaam of e-mailadres van Getty Images',
-    'Benutzername oder E-Mail-Adresse bei Getty Images',
-  ],
+  'Getty Images username or email': ['Usuario o correo', 'Gebruikersnaam of e-mailadres', 'Benutzername oder E-Mail'],
   'Test login': ['Probar acceso', 'Aanmelding testen', 'Anmeldung testen'],
   'Opening Getty sign-in and testing login… Complete any verification in the browser.': [
     'Abriendo el acceso de Getty y probándolo… Completa la verificación en el navegador.',
@@ -922,11 +910,7 @@ export const agencyUiStrings: TranslationTable = {
     'Getty Images-inloggegevens verwijderd',
     'Getty-Images-Zugangsdaten entfernt',
   ],
-  'Adobe Stock browser upload': [
-    'Subida por navegador a Adobe Stock',
-    'Browserupload naar Adobe Stock',
-    'Browser-Upload zu Adobe Stock',
-  ],
+  'Adobe Stock browser upload': ['Adobe Stock (navegador)', 'Adobe Stock (browser)', 'Adobe Stock (Browser)'],
   'Sign in once on Adobe’s website. This app keeps the browser session for later uploads. A sign-in window closes after Adobe confirms the session. Queued uploads reuse its cookies. If Adobe expires the session, sign in again here. Your Adobe ID password is not stored by Ferlane.':
     [
       'Inicia sesión una vez en el sitio de Adobe. La aplicación conserva la sesión del navegador para subidas posteriores. La ventana se cierra cuando Adobe confirma la sesión. Las subidas en cola reutilizan sus cookies. Si Adobe la caduca, inicia sesión aquí de nuevo. Ferlane no guarda la contraseña de tu Adobe ID.',
@@ -998,9 +982,9 @@ export const agencyUiStrings: TranslationTable = {
     'Adobe-Stock-Zugangsdaten entfernt',
   ],
   'AmazingAerials browser upload': [
-    'Subida por navegador a AmazingAerials',
-    'Browserupload naar AmazingAerials',
-    'Browser-Upload zu AmazingAerials',
+    'AmazingAerials (navegador)',
+    'AmazingAerials (browser)',
+    'AmazingAerials (Browser)',
   ],
   'AmazingAerials has no FTP: files are uploaded through its website. Sign in once in the window that opens (you receive a code by email). Ferlane keeps the browser session and reuses it for later uploads. Add the title, keywords and location on the AmazingAerials website after the upload.':
     [
@@ -1094,7 +1078,7 @@ export const agencyUiStrings: TranslationTable = {
     'Inloggegevens konden niet worden verwijderd',
     'Zugangsdaten konnten nicht entfernt werden',
   ],
-  'VideoHive FTPS': ['FTPS de VideoHive', 'VideoHive FTPS', 'VideoHive-FTPS'],
+  'VideoHive FTPS': ['VideoHive FTPS', 'VideoHive FTPS', 'VideoHive FTPS'],
   'Connect to VideoHive using explicit FTPS. Enter your Envato API token as the password.': [
     'Conecta con VideoHive mediante FTPS explícito. Introduce tu token de API de Envato como contraseña.',
     'Verbind met VideoHive via expliciete FTPS. Voer je Envato API-token in als wachtwoord.',
@@ -1106,14 +1090,14 @@ export const agencyUiStrings: TranslationTable = {
     'Voer je Envato API-token in',
     'Das Envato-API-Token eingeben',
   ],
-  'Depositphotos FTP': ['FTP de Depositphotos', 'Depositphotos FTP', 'Depositphotos-FTP'],
+  'Depositphotos FTP': ['Depositphotos FTP', 'Depositphotos FTP', 'Depositphotos FTP'],
   'Use your Depositphotos username and account password. Uploads go to the FTP root. AI/EPS vectors are packaged with their matching JPEG or PNG preview. AI-generated content is not accepted.':
     [
       'Usa tu usuario y tu contraseña de Depositphotos. Los archivos van a la raíz del FTP. Los vectores AI/EPS se empaquetan con su vista previa JPEG o PNG. No se acepta contenido generado con IA.',
       'Gebruik je gebruikersnaam en accountwachtwoord van Depositphotos. Uploads gaan naar de FTP-hoofdmap. AI/EPS-vectoren worden verpakt met hun JPEG- of PNG-voorbeeld. Door AI gegenereerde inhoud wordt niet geaccepteerd.',
       'Benutzername und Passwort des Depositphotos-Kontos verwenden. Uploads gehen in das FTP-Stammverzeichnis. AI/EPS-Vektoren werden mit ihrer JPEG- oder PNG-Vorschau verpackt. KI-generierte Inhalte werden nicht akzeptiert.',
     ],
-  'Dreamstime FTP': ['FTP de Dreamstime', 'Dreamstime FTP', 'Dreamstime-FTP'],
+  'Dreamstime FTP': ['Dreamstime FTP', 'Dreamstime FTP', 'Dreamstime FTP'],
   'Use your Dreamstime user ID and account password. Images upload to / and videos to /video. FTP sends credentials without encryption; use this connection only on a trusted network.':
     [
       'Usa tu ID de usuario y tu contraseña de Dreamstime. Las imágenes se suben a / y los vídeos a /video. FTP envía las credenciales sin cifrar; usa esta conexión solo en una red de confianza.',
@@ -1128,11 +1112,7 @@ export const agencyUiStrings: TranslationTable = {
       'Benutzername und Passwort des 123RF-Kontos für Anbieter für beide Server verwenden. „Verbindung testen“ prüft vor dem Speichern beide Server.',
     ],
   'Videos and AI videos': ['Vídeos y vídeos con IA', "Video's en AI-video's", 'Videos und KI-Videos'],
-  'Enter password to update': [
-    'Introduce la contraseña para actualizar',
-    'Voer wachtwoord in om bij te werken',
-    'Passwort zum Aktualisieren eingeben',
-  ],
+  'Enter password to update': ['Contraseña para cambiar', 'Wachtwoord om te wijzigen', 'Passwort zum Ändern'],
   'Removing saved credentials…': [
     'Eliminando credenciales guardadas…',
     'Opgeslagen inloggegevens verwijderen…',

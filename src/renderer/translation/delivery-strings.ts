@@ -34,7 +34,7 @@ export const deliveryStrings: TranslationTable = {
     'Dateiname erfordert Aufmerksamkeit',
   ],
   Remove: ['Quitar', 'Verwijderen', 'Entfernen'],
-  'Generate metadata': ['Generar metadatos', 'Metagegevens genereren', 'Metadaten erzeugen'],
+  'Generate metadata': ['Generar metadatos', 'Metadata genereren', 'Metadaten erzeugen'],
   'Queued…': ['En cola…', 'In wachtrij…', 'In Warteschlange…'],
   'Generation failed. Please retry.': [
     'La generación falló. Inténtalo de nuevo.',
@@ -320,15 +320,11 @@ export const deliveryStrings: TranslationTable = {
     'Prioritätsreihenfolge der Agenturen',
   ],
   'Upload priority': ['Prioridad de subida', 'Uploadprioriteit', 'Upload-Priorität'],
-  'Upload as inserted': [
-    'Subir en el orden añadido',
-    'Uploaden in volgorde van toevoegen',
-    'In der eingefügten Reihenfolge hochladen',
-  ],
+  'Upload as inserted': ['Subir como se añadió', 'Uploaden in volgorde van toevoegen', 'Wie eingefügt hochladen'],
   'Keep the original queue order': [
-    'Conservar el orden original de la cola',
-    'De oorspronkelijke volgorde behouden',
-    'Ursprüngliche Reihenfolge beibehalten',
+    'Conservar el orden original',
+    'Oorspronkelijke volgorde',
+    'Reihenfolge beibehalten',
   ],
   'Select one or more sorting rules. Drag agencies below to set their order.': [
     'Selecciona una o más reglas de orden. Arrastra las agencias para definir su orden.',
@@ -356,7 +352,7 @@ export const deliveryStrings: TranslationTable = {
   'Resume pending': ['Pendiente de reanudar', 'Hervatten in afwachting', 'Fortsetzung ausstehend'],
   'Signing in': ['Iniciando sesión', 'Aanmelden', 'Anmeldung läuft'],
   'Remove all': ['Quitar todo', 'Alles verwijderen', 'Alle entfernen'],
-  'Upload now - all': ['Subir ahora - todo', 'Nu uploaden - alles', 'Jetzt hochladen - alle'],
+  'Upload now - all': ['Subir todo', 'Nu uploaden - alles', 'Jetzt hochladen - alle'],
   'Upload settings': ['Configuración de subidas', 'Uploadinstellingen', 'Upload-Einstellungen'],
   'Could not load delivery statuses.': [
     'No se pudieron cargar los estados de entrega.',
@@ -385,14 +381,14 @@ export const deliveryStrings: TranslationTable = {
   ],
   'Maximum simultaneous uploads (total)': [
     'Máximo de subidas simultáneas (total)',
-    'Maximaal aantal gelijktijdige uploads (totaal)',
+    'Gelijktijdige uploads (totaal)',
     'Maximale gleichzeitige Uploads (gesamt)',
   ],
   'Maximum per agency': ['Máximo por agencia', 'Maximaal per bureau', 'Maximal je Agentur'],
   'Upload speed limit (MB/s; 0 = unlimited)': [
-    'Límite de velocidad de subida (MB/s; 0 = sin límite)',
-    'Limiet uploadsnelheid (MB/s; 0 = onbeperkt)',
-    'Upload-Geschwindigkeitsgrenze (MB/s; 0 = unbegrenzt)',
+    'Límite de subida (MB/s; 0 = sin límite)',
+    'Uploadlimiet (MB/s; 0 = onbeperkt)',
+    'Upload-Limit (MB/s; 0 = unbegrenzt)',
   ],
   'Retry failed transfers automatically': [
     'Reintentar automáticamente las transferencias fallidas',
@@ -431,8 +427,8 @@ export const deliveryStrings: TranslationTable = {
     'Voer een snelheidslimiet van 0 tot 10.000 MB/s in.',
     'Eine Geschwindigkeitsgrenze von 0 bis 10.000 MB/s eingeben.',
   ],
-  'Measuring speed': ['Midiendo velocidad', 'Snelheid meten', 'Messung läuft'],
-  'Estimating time': ['Calculando tiempo', 'Tijd schatten', 'Zeit wird geschätzt'],
+  'Measuring speed': ['Midiendo', 'Snelheid meten', 'Messung läuft'],
+  'Estimating time': ['Calculando', 'Tijd schatten', 'Zeit wird geschätzt'],
   '{1} upload progress': ['Progreso de la subida de {1}', 'Uploadvoortgang van {1}', 'Upload-Fortschritt von {1}'],
   Busy: ['Ocupado', 'Bezig', 'Beschäftigt'],
   'Assets per agency': ['Archivos por agencia', 'Bestanden per bureau', 'Dateien je Agentur'],
@@ -490,7 +486,7 @@ export const deliveryStrings: TranslationTable = {
     'Aus der Upload-Warteschlange entfernen, um den Status zu entsperren',
   ],
   'Not connected. Connect this agency in Agency settings.': [
-    'Sin conexión. Conecta esta agencia en Configuración de agencias.',
+    'Sin conexión. Conecta esta agencia en Ajustes de agencias.',
     'Niet verbonden. Verbind dit bureau in Bureau-instellingen.',
     'Nicht verbunden. Diese Agentur in den Agentureinstellungen verbinden.',
   ],
@@ -511,7 +507,7 @@ export const deliveryStrings: TranslationTable = {
     'Die Quelldatei konnte nicht geprüft werden.',
   ],
   'This agency or media type is excluded in Agency settings.': [
-    'Esta agencia o tipo de medio está excluido en Configuración de agencias.',
+    'Esta agencia o tipo de medio está excluido en Ajustes de agencias.',
     'Dit bureau of mediatype is uitgesloten in Bureau-instellingen.',
     'Diese Agentur oder dieser Medientyp ist in den Agentureinstellungen ausgeschlossen.',
   ],
@@ -686,9 +682,9 @@ export const deliveryStrings: TranslationTable = {
     ],
   'Factual keywords first puts subjects, actions and verified context first. Balanced mixes them with relevant visual descriptions. More visual/style keywords gives more weight to composition, mood and technique, without replacing factual terms.':
     [
-      'Palabras clave objetivas primero pone delante los sujetos, las acciones y el contexto verificado. Equilibrado las mezcla con descripciones visuales relevantes. Más palabras visuales o de estilo da más peso a la composición, el ambiente y la técnica, sin sustituir los términos objetivos.',
-      'Feitelijke trefwoorden eerst zet onderwerpen, handelingen en bevestigde context vooraan. Gebalanceerd mengt ze met relevante visuele beschrijvingen. Meer visuele/stijltrefwoorden geeft meer gewicht aan compositie, sfeer en techniek, zonder feitelijke termen te vervangen.',
-      '„Sachliche Stichwörter zuerst“ stellt Motive, Handlungen und bestätigten Kontext voran. „Ausgewogen“ mischt sie mit passenden Bildbeschreibungen. „Mehr visuelle/stilistische Stichwörter“ gibt Komposition, Stimmung und Technik mehr Gewicht, ohne sachliche Begriffe zu ersetzen.',
+      '“Objetivas primero” pone delante los sujetos, las acciones y el contexto verificado. “Equilibrado” las mezcla con descripciones visuales relevantes. “Más visuales” da más peso a la composición, el ambiente y la técnica, sin sustituir los términos objetivos.',
+      '“Feitelijke eerst” zet onderwerpen, handelingen en bevestigde context vooraan. “Gebalanceerd” mengt ze met relevante visuele beschrijvingen. “Meer visuele” geeft meer gewicht aan compositie, sfeer en techniek, zonder feitelijke termen te vervangen.',
+      '„Sachliche zuerst“ stellt Motive, Handlungen und bestätigten Kontext voran. „Ausgewogen“ mischt sie mit passenden Bildbeschreibungen. „Mehr visuelle“ gibt Komposition, Stimmung und Technik mehr Gewicht, ohne sachliche Begriffe zu ersetzen.',
     ],
   'Low stays with the clearest terms and avoids near-duplicates. Medium adds a few useful alternative search terms. High explores more synonyms, which may broaden the reach but needs a closer look for repetition. For “forest”, Low adds nothing, Medium might add “woodland”, and High also “woods” and “timberland”.':
     [
@@ -796,20 +792,12 @@ export const deliveryStrings: TranslationTable = {
   'Analysis context': ['Contexto del análisis', 'Analysecontext', 'Analysekontext'],
   'Location context': ['Contexto de ubicación', 'Locatiecontext', 'Ortskontext'],
   'Guess location': ['Adivinar ubicación', 'Locatie raden', 'Ort ermitteln'],
-  'Comparable regions': ['Regiones comparables', "Vergelijkbare regio's", 'Vergleichbare Regionen'],
+  'Comparable regions': ['Regiones comparables', "Vergelijkbare regio's", 'Ähnliche Regionen'],
   'Logo check': ['Comprobación de logotipos', 'Logocontrole', 'Logoprüfung'],
   'Keyword mix': ['Mezcla de palabras clave', 'Trefwoordenmix', 'Stichwortmischung'],
-  'Factual keywords first': [
-    'Palabras clave objetivas primero',
-    'Feitelijke trefwoorden eerst',
-    'Sachliche Stichwörter zuerst',
-  ],
+  'Factual keywords first': ['Objetivas primero', 'Feitelijke eerst', 'Sachliche zuerst'],
   Balanced: ['Equilibrado', 'Gebalanceerd', 'Ausgewogen'],
-  'More visual/style keywords': [
-    'Más palabras visuales o de estilo',
-    'Meer visuele/stijltrefwoorden',
-    'Mehr visuelle/stilistische Stichwörter',
-  ],
+  'More visual/style keywords': ['Más visuales', 'Meer visuele', 'Mehr visuelle'],
   Synonyms: ['Sinónimos', 'Synoniemen', 'Synonyme'],
   Low: ['Bajo', 'Weinig', 'Niedrig'],
   Medium: ['Medio', 'Gemiddeld', 'Mittel'],
@@ -818,14 +806,14 @@ export const deliveryStrings: TranslationTable = {
   Vocabulary: ['Vocabulario', 'Woordenschat', 'Wortschatz'],
   'Keyword preferences': ['Preferencias de palabras clave', 'Trefwoordvoorkeuren', 'Stichwortvorlieben'],
   'Priority terms': ['Términos prioritarios', 'Prioritaire termen', 'Vorrangige Begriffe'],
-  'Avoid terms': ['Términos que evitar', 'Te vermijden termen', 'Zu vermeidende Begriffe'],
+  'Avoid terms': ['Términos que evitar', 'Te vermijden termen', 'Zu vermeiden'],
   'None set': ['Ninguno definido', 'Niets ingesteld', 'Nichts festgelegt'],
   Global: ['Global', 'Algemeen', 'Global'],
   Custom: ['Personalizado', 'Aangepast', 'Eigene'],
-  'Mixed settings': ['Configuración mixta', 'Gemengde instellingen', 'Gemischte Einstellungen'],
+  'Mixed settings': ['Mixta', 'Gemengd', 'Gemischt'],
   'AI settings source': ['Origen de la configuración de IA', 'Bron van AI-instellingen', 'Quelle der KI-Einstellungen'],
   'Using:': ['Usando:', 'Gebruikt:', 'Verwendet:'],
-  'Settings source': ['Origen de la configuración', 'Bron van instellingen', 'Quelle der Einstellungen'],
+  'Settings source': ['Origen', 'Bron', 'Quelle'],
   '{1#} assets now use {2}.': [
     '{1} archivos usan ahora {2t}.',
     '{1} bestanden gebruiken nu {2t}.',
@@ -838,9 +826,9 @@ export const deliveryStrings: TranslationTable = {
     'Speichern in der Datenbank fehlgeschlagen',
   ],
   '+ Add keyword to selected assets': [
-    '+ Añadir palabra clave a los archivos seleccionados',
-    '+ Trefwoord aan geselecteerde bestanden toevoegen',
-    '+ Stichwort zu ausgewählten Dateien hinzufügen',
+    '+ Añadir palabra clave a la selección',
+    '+ Trefwoord aan selectie toevoegen',
+    '+ Stichwort zur Auswahl hinzufügen',
   ],
   'Add keyword to selected assets': [
     'Añadir palabra clave a los archivos seleccionados',

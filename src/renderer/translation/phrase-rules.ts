@@ -68,6 +68,13 @@ export const statusRule: TextRule = {
   translate: ([agency = '', status = ''], _language, fragment) => `${agency}: ${fragment(status)}`,
 };
 
+/** Of the marks at keywords: how much they are used, and how well they rank. */
+export const usageRule: TextRule = {
+  shape: '{1}, {2}',
+  pattern: /^(.+ used)(\n|, )(\w+ ranked)$/,
+  translate: ([usage = '', joint = '', rank = ''], _language, fragment) => fragment(usage) + joint + fragment(rank),
+};
+
 /** "Pond5: not connected": the agency's name stays. */
 function translateReason(entry: string, fragment: TranslateFragment): string {
   const place = entry.lastIndexOf(': ');

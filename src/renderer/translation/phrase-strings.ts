@@ -28,29 +28,29 @@ export const phraseStrings: TranslationTable = {
     'Metadaten für {1} übereinstimmende Dateien aktualisieren? Leere CSV-Felder lassen vorhandene Werte unverändert.',
   ],
   'Update metadata for {1#} matching file? Blank CSV fields will leave existing values unchanged.': [
-    '¿Actualizar los metadatos de {1} archivos coincidentes? Los campos CSV vacíos no cambiarán los valores existentes.',
-    'Metagegevens van {1} overeenkomende bestanden bijwerken? Lege CSV-velden laten bestaande waarden ongewijzigd.',
-    'Metadaten für {1} übereinstimmende Dateien aktualisieren? Leere CSV-Felder lassen vorhandene Werte unverändert.',
+    '¿Actualizar los metadatos de {1} archivo coincidente? Los campos CSV vacíos no cambiarán los valores existentes.',
+    'Metagegevens van {1} overeenkomend bestand bijwerken? Lege CSV-velden laten bestaande waarden ongewijzigd.',
+    'Metadaten für {1} übereinstimmende Datei aktualisieren? Leere CSV-Felder lassen vorhandene Werte unverändert.',
   ],
   'Paste {1} into {2#} assets? This will replace existing values on {3#} assets.': [
-    '¿Pegar {1} en {2} archivos? Se reemplazarán los valores existentes en {3} archivos.',
-    '{1} in {2} bestanden plakken? Bestaande waarden in {3} bestanden worden vervangen.',
-    '{1} in {2} Dateien einfügen? Vorhandene Werte in {3} Dateien werden ersetzt.',
+    '¿Pegar {1t} en {2} archivos? Se reemplazarán los valores existentes en {3} archivos.',
+    '{1t} in {2} bestanden plakken? Bestaande waarden in {3} bestanden worden vervangen.',
+    '{1t} in {2} Dateien einfügen? Vorhandene Werte in {3} Dateien werden ersetzt.',
   ],
   'Paste {1} into {2#} asset? This will replace existing values on {3#} asset.': [
-    '¿Pegar {1} en {2} archivos? Se reemplazarán los valores existentes en {3} archivos.',
-    '{1} in {2} bestanden plakken? Bestaande waarden in {3} bestanden worden vervangen.',
-    '{1} in {2} Dateien einfügen? Vorhandene Werte in {3} Dateien werden ersetzt.',
+    '¿Pegar {1t} en {2} archivo? Se reemplazarán los valores existentes en {3} archivo.',
+    '{1t} in {2} bestand plakken? Bestaande waarden in {3} bestand worden vervangen.',
+    '{1t} in {2} Datei einfügen? Vorhandene Werte in {3} Datei werden ersetzt.',
   ],
   'Paste {1} into {2#} asset? This will replace existing values on {3#} assets.': [
-    '¿Pegar {1} en {2} archivos? Se reemplazarán los valores existentes en {3} archivos.',
-    '{1} in {2} bestanden plakken? Bestaande waarden in {3} bestanden worden vervangen.',
-    '{1} in {2} Dateien einfügen? Vorhandene Werte in {3} Dateien werden ersetzt.',
+    '¿Pegar {1t} en {2} archivo? Se reemplazarán los valores existentes en {3} archivos.',
+    '{1t} in {2} bestand plakken? Bestaande waarden in {3} bestanden worden vervangen.',
+    '{1t} in {2} Datei einfügen? Vorhandene Werte in {3} Dateien werden ersetzt.',
   ],
   'Paste {1} into {2#} assets? This will replace existing values on {3#} asset.': [
-    '¿Pegar {1} en {2} archivos? Se reemplazarán los valores existentes en {3} archivos.',
-    '{1} in {2} bestanden plakken? Bestaande waarden in {3} bestanden worden vervangen.',
-    '{1} in {2} Dateien einfügen? Vorhandene Werte in {3} Dateien werden ersetzt.',
+    '¿Pegar {1t} en {2} archivos? Se reemplazarán los valores existentes en {3} archivo.',
+    '{1t} in {2} bestanden plakken? Bestaande waarden in {3} bestand worden vervangen.',
+    '{1t} in {2} Dateien einfügen? Vorhandene Werte in {3} Datei werden ersetzt.',
   ],
   '“{1}” was previously uploaded to {2}. Retrying may result in duplicated files at the agency server. Continue?': [
     '“{1}” ya se subió a {2}. Reintentar puede crear archivos duplicados en el servidor de la agencia. ¿Continuar?',
@@ -60,6 +60,7 @@ export const phraseStrings: TranslationTable = {
   'Already used by “{1}”.': ['Ya se usa para “{1t}”.', 'Al in gebruik voor “{1t}”.', 'Bereits verwendet für „{1t}“.'],
   '{1#} assets': ['{1} archivos', '{1} bestanden', '{1} Dateien'],
   '1 asset': ['1 archivo', '1 bestand', '1 Datei'],
+  '1 assets': ['1 archivo', '1 bestand', '1 Datei'],
   '{1#} failed upload attempts are saved on this computer.': [
     '{1} intentos de subida fallidos guardados en este equipo.',
     '{1} mislukte uploadpogingen zijn op deze computer opgeslagen.',
@@ -68,7 +69,7 @@ export const phraseStrings: TranslationTable = {
   '1 failed upload attempt is saved on this computer.': [
     '1 intento de subida fallido guardado en este equipo.',
     '1 mislukte uploadpoging is op deze computer opgeslagen.',
-    '1 fehlgeschlagene Uploadversuch ist auf diesem Computer gespeichert.',
+    '1 fehlgeschlagener Uploadversuch ist auf diesem Computer gespeichert.',
   ],
   'Could not read this session’s upload diagnostics: {1}': [
     'No se pudieron leer los diagnósticos de subida de esta sesión: {1}',
@@ -83,11 +84,7 @@ export const phraseStrings: TranslationTable = {
     '{1} opgeslagen generaties',
     '{1} gespeicherte Generierungen',
   ],
-  '{1#} saved generation': [
-    '{1} generaciones guardadas',
-    '{1} opgeslagen generaties',
-    '{1} gespeicherte Generierungen',
-  ],
+  '{1#} saved generation': ['{1} generación guardada', '{1} opgeslagen generatie', '{1} gespeicherte Generierung'],
   '{1#} keywords': ['{1} palabras clave', '{1} trefwoorden', '{1} Stichwörter'],
   '1 keyword': ['1 palabra clave', '1 trefwoord', '1 Stichwort'],
   'Added {1#} keywords to {2#} assets.': [
@@ -96,9 +93,9 @@ export const phraseStrings: TranslationTable = {
     '{1} Stichwörter zu {2} Dateien hinzugefügt.',
   ],
   'Added {1#} keywords to {2#} asset.': [
-    'Se añadieron {1} palabras clave a {2} archivos.',
-    '{1} trefwoorden toegevoegd aan {2} bestanden.',
-    '{1} Stichwörter zu {2} Dateien hinzugefügt.',
+    'Se añadieron {1} palabras clave a {2} archivo.',
+    '{1} trefwoorden toegevoegd aan {2} bestand.',
+    '{1} Stichwörter zu {2} Datei hinzugefügt.',
   ],
   'Total credits used: {1} credits': [
     'Créditos usados en total: {1} créditos',
@@ -116,9 +113,9 @@ export const phraseStrings: TranslationTable = {
     '{1} ausgewählte Dateien werden umbenannt. Dateiendungen bleiben erhalten.',
   ],
   '{1#} selected file will be renamed. File extensions are preserved.': [
-    'Se cambiará el nombre de {1} archivos seleccionados. Se conservan las extensiones.',
-    'De naam van {1} geselecteerde bestanden wordt gewijzigd. Bestandsextensies blijven behouden.',
-    '{1} ausgewählte Dateien werden umbenannt. Dateiendungen bleiben erhalten.',
+    'Se cambiará el nombre de {1} archivo seleccionado. Se conserva la extensión.',
+    'De naam van {1} geselecteerd bestand wordt gewijzigd. De bestandsextensie blijft behouden.',
+    '{1} ausgewählte Datei wird umbenannt. Die Dateiendung bleibt erhalten.',
   ],
   '{1#} files will be renamed. File extensions are preserved.': [
     'Se cambiará el nombre de {1} archivos. Se conservan las extensiones.',
@@ -126,9 +123,9 @@ export const phraseStrings: TranslationTable = {
     '{1} Dateien werden umbenannt. Dateiendungen bleiben erhalten.',
   ],
   '{1#} file will be renamed. File extensions are preserved.': [
-    'Se cambiará el nombre de {1} archivos. Se conservan las extensiones.',
-    'De naam van {1} bestanden wordt gewijzigd. Bestandsextensies blijven behouden.',
-    '{1} Dateien werden umbenannt. Dateiendungen bleiben erhalten.',
+    'Se cambiará el nombre de {1} archivo. Se conserva la extensión.',
+    'De naam van {1} bestand wordt gewijzigd. De bestandsextensie blijft behouden.',
+    '{1} Datei wird umbenannt. Die Dateiendung bleibt erhalten.',
   ],
   'Renamed {1#} files.': [
     'Se cambió el nombre de {1} archivos.',
@@ -136,9 +133,9 @@ export const phraseStrings: TranslationTable = {
     '{1} Dateien wurden umbenannt.',
   ],
   'Renamed {1#} file.': [
-    'Se cambió el nombre de {1} archivos.',
-    'De naam van {1} bestanden is gewijzigd.',
-    '{1} Dateien wurden umbenannt.',
+    'Se cambió el nombre de {1} archivo.',
+    'De naam van {1} bestand is gewijzigd.',
+    '{1} Datei wurde umbenannt.',
   ],
   'Ferlane Insights detected on this computer. Read-only connection verified · SQLite {1}.': [
     'Ferlane Insights detectado en este equipo. Conexión de solo lectura verificada · SQLite {1}.',
@@ -232,6 +229,8 @@ export const phraseStrings: TranslationTable = {
   'Connected - {1}': ['Conectado - {1}', 'Verbonden - {1}', 'Verbunden - {1}'],
   'Failed - {1}': ['Fallido - {1}', 'Mislukt - {1}', 'Fehlgeschlagen - {1}'],
   '{1#} images': ['{1} imágenes', '{1} afbeeldingen', '{1} Bilder'],
+  '1 images': ['1 imagen', '1 afbeelding', '1 Bild'],
+  '1 video': ['1 vídeo', '1 video', '1 Video'],
   '{1#} video': ['{1} vídeos', "{1} video's", '{1} Videos'],
   '{1} online: {2}': ['{1} en línea: {2}', '{1} online: {2}', '{1} online: {2}'],
   '{1} uploaded: {2}': ['{1} subido: {2}', '{1} geüpload: {2}', '{1} hochgeladen: {2}'],

@@ -48,7 +48,7 @@ export const portalStrings: TranslationTable = {
     'Browser-Upload zu {1} angehalten.',
   ],
   '{1} session expired. Sign in again in Agency settings.': [
-    'La sesión de {1} ha caducado. Vuelve a iniciar sesión en la configuración de agencias.',
+    'La sesión de {1} ha caducado. Vuelve a iniciar sesión en los ajustes de agencias.',
     'De sessie van {1} is verlopen. Meld je opnieuw aan in de bureau-instellingen.',
     'Die Sitzung von {1} ist abgelaufen. In den Agentureinstellungen erneut anmelden.',
   ],

@@ -1,8 +1,9 @@
 import { accountStrings, translateAccountText } from '../../shared/translation/account-texts.ts';
 import { rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
 import { localeIndex, type Translations } from '../../shared/translation/table.ts';
+import { translateRequirement } from '../features/agencies/requirements/requirement-translation.ts';
 import { attributeStrings } from './attribute-strings.ts';
-import { phraseRules, statusRule, translatePieces } from './phrase-rules.ts';
+import { phraseRules, statusRule, translatePieces, usageRule } from './phrase-rules.ts';
 import { uiStrings } from './ui-strings.ts';
 
 const literalLength = (shape: string) => shape.replace(/\{\d\}/g, '').length;
@@ -23,7 +24,7 @@ const rulesOf = (table: readonly (readonly [string, Translations])[]): readonly 
 
 const shapes = rulesOf(entries);
 const joinedShapes = shapes.filter(({ shape }) => shape.includes(' · '));
-const attributeShapes = [statusRule, ...rulesOf(Object.entries(attributeStrings))];
+const attributeShapes = [statusRule, usageRule, ...rulesOf(Object.entries(attributeStrings))];
 
 /** Answers of one language; the same few hundred texts are asked for again and again. */
 const known = new Map<string, string | undefined>();
@@ -38,13 +39,20 @@ export function lookUp(source: string, language: string): string | undefined {
   knownLanguage = language;
   if (known.has(source)) return known.get(source);
   const text = folded(source);
-  const answer = texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language);
+  const answer =
+    texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language) ?? requirement(text, language);
   known.set(source, answer);
   return answer;
 }
 
 function accountText(text: string, language: string): string | undefined {
   const translated = translateAccountText(text, language);
+  return translated === text ? undefined : translated;
+}
+
+/** What agencies object to in a file, where it is known in that language. */
+function requirement(text: string, language: string): string | undefined {
+  const translated = translateRequirement(text, language);
   return translated === text ? undefined : translated;
 }
 

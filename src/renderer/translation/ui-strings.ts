@@ -1,6 +1,7 @@
 import type { TranslationTable } from '../../shared/translation/table.ts';
 import { agencyDetailStrings } from './agency-detail-strings.ts';
 import { agencyUiStrings } from './agency-ui-strings.ts';
+import { answerStrings } from './answer-strings.ts';
 import { choiceStrings } from './choice-strings.ts';
 import { coreStrings } from './core-strings.ts';
 import { deliveryStrings } from './delivery-strings.ts';
@@ -21,6 +22,7 @@ export const tables = {
   portalStrings,
   choiceStrings,
   uploadStrings,
+  answerStrings,
 };
 
 /**

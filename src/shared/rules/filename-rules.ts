@@ -1,3 +1,4 @@
+import { ui } from '../ui.ts';
 import { textOf } from './text.ts';
 
 const MAXIMUM_LENGTH = 30;
@@ -10,11 +11,13 @@ export function issue(filename: string | null | undefined): string {
   const name = textOf(filename);
   const dot = name.lastIndexOf('.');
   if (dot < 1 || !/^[A-Za-z0-9]+$/.test(name.slice(dot + 1))) {
-    return 'Filename must have a name and a simple alphanumeric extension.';
+    return ui('Filename must have a name and a simple alphanumeric extension.');
   }
   if (!/^[A-Za-z0-9_]+$/.test(name.slice(0, dot))) {
-    return 'Use only ASCII letters, numbers, and underscores; remove accents, spaces, dashes, and special characters.';
+    return ui(
+      'Use only ASCII letters, numbers, and underscores; remove accents, spaces, dashes, and special characters.',
+    );
   }
-  if (name.length > MAXIMUM_LENGTH) return 'Filename must be 30 characters or fewer, including the extension.';
-  return '';
+  if (name.length > MAXIMUM_LENGTH) return ui('Filename must be 30 characters or fewer, including the extension.');
+  return ui('');
 }

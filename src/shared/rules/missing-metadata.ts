@@ -1,5 +1,6 @@
 /** What an agency still misses, in the words of its panel. */
 import type { AssetMetadata } from '../records/asset.ts';
+import { ui } from '../ui.ts';
 import { type DescribedAsset, isPrice } from './agency-metadata.ts';
 import { countryFromLocation } from './country-from-location.ts';
 import { characterCount, limits as readinessLimits } from './metadata-readiness.ts';
@@ -74,7 +75,7 @@ function gettyFindings(metadata: AssetMetadata): Finding[] {
   return [
     ...titleAndDescription(metadata),
     itemsOf(metadata.gettyKeywords).every((keyword) => trimmedText(keyword) === '') && 'Getty keywords',
-    countryFromLocation(metadata.location) === '' && 'Location (country)',
+    countryFromLocation(metadata.location) === '' && ui('Location (country)'),
   ];
 }
 
@@ -103,7 +104,7 @@ function videoHiveFindings(metadata: AssetMetadata): Finding[] {
   return [
     !isPrice(metadata.price) && 'Price (USD)',
     !isPrice(metadata.priceMultiUse) && 'Price (multi-use)',
-    categoryFor(metadata.category) === '' && 'Category',
+    categoryFor(metadata.category) === '' && ui('Category'),
     keywordCount(metadata) > MAXIMUM_KEYWORDS && `Keywords (at most ${MAXIMUM_KEYWORDS})`,
   ];
 }

@@ -5,6 +5,7 @@ import { pathToFileURL } from 'node:url';
 import type { Desktop } from '../../../desktop/types.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { GetDatabase, Library } from '../../persistence/operations.ts';
@@ -45,16 +46,16 @@ export function createAssetRequests(getDatabase: GetDatabase, clipboard: Desktop
     },
     getAllAssetFilenames() {
       const library = getDatabase();
-      if (!library) return { ok: false, error: 'The library database is unavailable.' };
+      if (!library) return { ok: false, error: ui('The library database is unavailable.') };
       try {
         return { ok: true, filenames: library.getAllAssetFilenames() };
       } catch (error) {
-        return { ok: false, error: `Could not check the library database: ${errorText(error)}` };
+        return { ok: false, error: ui`Could not check the library database: ${errorText(error)}` };
       }
     },
     async getFolderMediaFiles(_caller, directory) {
       if (typeof directory !== 'string' || !isAbsolute(directory)) {
-        return { ok: false, error: 'Open a folder in the library first.' };
+        return { ok: false, error: ui('Open a folder in the library first.') };
       }
       try {
         const entries = visibleMediaEntries(await listFolder(directory));
@@ -64,7 +65,7 @@ export function createAssetRequests(getDatabase: GetDatabase, clipboard: Desktop
         });
         return { ok: true, assets };
       } catch (error) {
-        return { ok: false, error: `Could not read files in this folder: ${errorText(error)}` };
+        return { ok: false, error: ui`Could not read files in this folder: ${errorText(error)}` };
       }
     },
     getAssetState: (_caller, path) => getDatabase()?.readAsset(path) ?? null,

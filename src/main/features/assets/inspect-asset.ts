@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
 import type { FileTurns, TrackedFile } from './files/file-turns.ts';
 import { findVectorPreviewCompanions } from './files/vector-companions.ts';
@@ -77,7 +78,7 @@ export function createInspection({
     const progress = { offset: 0, total: 1, counter: { value: 0 } };
     const [registered] = await takeIn([record], startReading([record], quietScan(), progress), quietScan(), progress);
     // Shown without its words, a file that is still being written would lose them with the next save.
-    if (!registered && !isLeftEmpty(record)) throw new Error('The file could not be read.');
+    if (!registered && !isLeftEmpty(record)) throw new Error(ui('The file could not be read.'));
     return { ...record, ...registered, detailsLoaded: true };
   }
 

@@ -1,4 +1,5 @@
 import sharp, { type Sharp } from 'sharp';
+import { ui } from '../../../shared/ui.ts';
 
 const MAX_PREVIEW_BYTES = 4_000_000;
 const MIN_FALLBACK_PIXELS = 256;
@@ -23,7 +24,7 @@ export async function prepareMetadataPreview(
     const fitted = await smallEnough(bytes, edge, SMALLER_QUALITIES, maxBytes);
     if (fitted) return fitted;
   }
-  throw new Error('This preview cannot fit within 4 MB, even at a reduced resolution.');
+  throw new Error(ui('This preview cannot fit within 4 MB, even at a reduced resolution.'));
 }
 
 /** A photo as JPEG, without what else its file says: nobody is told where it was taken who need not know. */

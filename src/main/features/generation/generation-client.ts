@@ -1,9 +1,11 @@
 import type { GenerationTimings } from '../../../shared/records/generation.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorCode, isRecord } from '../../../shared/values.ts';
 import { type AdmissionGuard, type GenerationGate, pauseWithin } from './generation-gate.ts';
 import { legacyKeyOf, type PendingOperation } from './operation-records.ts';
 import type { OperationStore } from './operation-store.ts';
 import { type BatchStatusPoller, LostJobError } from './status-poller.ts';
+import { timed } from './timed.ts';
 import {
   ACCOUNT_CHANGED,
   type GenerationJob,
@@ -234,7 +236,7 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
   return {
     async generate(input) {
       const accountId = getAccountId();
-      if (accountId === null) throw new Error('Log in before generating metadata.');
+      if (accountId === null) throw new Error(ui('Log in before generating metadata.'));
       const known = underWay.get(input.file);
       if (known?.accountId === accountId) return known.job;
       const own = {
@@ -252,7 +254,7 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
       requireAccount(operation.account_id, message);
       const kept = await store.findByJob(operation.account_id, id);
       if (kept?.operation_id !== operation.operation_id) {
-        throw new Error('Pending operation changed before local history could be recorded.');
+        throw new Error(ui('Pending operation changed before local history could be recorded.'));
       }
       const historyId = await store.history(kept, () => {
         requireAccount(operation.account_id, message);
@@ -264,7 +266,7 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
 
     async complete(jobId) {
       const accountId = getAccountId();
-      if (accountId === null) throw new Error('Log in before completing metadata generation.');
+      if (accountId === null) throw new Error(ui('Log in before completing metadata generation.'));
       const operation = await store.findByJob(accountId, jobId);
       if (operation) await acknowledge(operation);
       return operation !== null;
@@ -273,19 +275,6 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
 }
 
 const isFinal = ({ state }: GenerationJob) => state === 'completed' || state === 'failed';
-
-async function timed<Result>(
-  timings: Required<ClientTimings>,
-  step: Exclude<keyof ClientTimings, 'resumed'>,
-  work: () => Promise<Result>,
-): Promise<Result> {
-  const started = performance.now();
-  try {
-    return await work();
-  } finally {
-    timings[step] += performance.now() - started;
-  }
-}
 
 function refusalOf(error: unknown): { code: string; status: number; isUnsent: boolean } {
   const { status, unsent } = isRecord(error) ? error : {};

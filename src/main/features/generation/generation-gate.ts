@@ -1,3 +1,4 @@
+import { ui } from '../../../shared/ui.ts';
 import { errorCode, errorText, isRecord } from '../../../shared/values.ts';
 import { pause } from '../../platform/pause.ts';
 import { ACCOUNT_CHANGED, type GenerationRequest, type GetAccountId } from './types.ts';
@@ -218,7 +219,7 @@ const isSharedBlockingError = (error: unknown): boolean => BLOCKING_CODES.has(er
 
 /** The page tells a stop by its code, and shows the message. */
 const stoppedError = ({ stopped }: Batch): Error =>
-  Object.assign(new Error(`Batch stopped: ${errorText(stopped?.error)}`), { code: 'batch_stopped' });
+  Object.assign(new Error(ui`Batch stopped: ${errorText(stopped?.error)}`), { code: 'batch_stopped' });
 
 function readLimits(answer: unknown): Limits {
   const { max_pending, max_parallel, per_user_per_minute, paused } = isRecord(answer) ? answer : {};

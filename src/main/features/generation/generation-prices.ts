@@ -1,3 +1,4 @@
+import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { GenerationRequest, GetAccountId } from './types.ts';
 
@@ -15,16 +16,16 @@ export function createGenerationPrices({ request, getAccountId }: Dependencies):
 
   async function fetchPrices(accountId: string): Promise<unknown> {
     const answer = await request('limits', {});
-    if (getAccountId() !== accountId) throw new Error('Account changed while loading generation prices.');
+    if (getAccountId() !== accountId) throw new Error(ui('Account changed while loading generation prices.'));
     const prices = isRecord(answer) ? answer.pricing : null;
-    if (!prices) throw new Error('Generation pricing is unavailable.');
+    if (!prices) throw new Error(ui('Generation pricing is unavailable.'));
     known = { accountId, prices, fetchedAt: Date.now() };
     return prices;
   }
 
   return async () => {
     const accountId = getAccountId();
-    if (accountId === null) throw new Error('Log in before loading generation prices.');
+    if (accountId === null) throw new Error(ui('Log in before loading generation prices.'));
     if (known?.accountId === accountId && Date.now() - known.fetchedAt < HOUR_MS) return known.prices;
     if (underWay?.accountId === accountId) return underWay.prices;
     const fetching = {

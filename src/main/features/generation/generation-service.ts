@@ -7,6 +7,7 @@ import type {
   GenerationTimingReport,
   GenerationTimings,
 } from '../../../shared/records/generation.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { Caller, WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
@@ -18,6 +19,7 @@ import { createGenerationPrices } from './generation-prices.ts';
 import { enforceImageBudget } from './image-budget.ts';
 import { createOperationStore } from './operation-store.ts';
 import { createBatchStatusPoller } from './status-poller.ts';
+import { timed } from './timed.ts';
 import { cleanTiming, createTimingFile } from './timing-reports.ts';
 import type { GenerationRequest, GetAccountId, LocatedFile } from './types.ts';
 import { createVisualInputs, type VisualDependencies } from './visual-inputs.ts';
@@ -68,7 +70,7 @@ export function createGenerationService(dependencies: GenerationDependencies): G
 
   async function generate(asked: Request, guard: AdmissionGuard): Promise<GenerationResult> {
     const { caller, asset, settings, file } = asked;
-    if (!asset?.path || asset.unavailable) throw new Error('An available asset is required.');
+    if (!asset?.path || asset.unavailable) throw new Error(ui('An available asset is required.'));
     const started = performance.now();
     const spent = { preparation_ms: 0, history_save_ms: 0 };
     const say = (state: string) => messages.to(caller.window, 'onAiGenerationStatus', { assetPath: file.path, state });
@@ -200,18 +202,5 @@ function checkGetty({ metadata }: GeneratedJob, { generationMode, generateGetty 
     throw new Error(
       'The recovered result does not include Getty keywords. Complete the previous operation before retrying with Getty enabled.',
     );
-  }
-}
-
-async function timed<Step extends string, Result>(
-  spent: Record<Step, number>,
-  step: Step,
-  work: () => Promise<Result>,
-): Promise<Result> {
-  const started = performance.now();
-  try {
-    return await work();
-  } finally {
-    spent[step] += performance.now() - started;
   }
 }

@@ -1,3 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
+
 const MAX_ENCODED_IMAGE_BYTES = 12_000_000;
 
 /** A picture as it travels to the server. */
@@ -9,5 +11,5 @@ export const totalLength = (images: readonly string[]): number => images.reduce(
 
 export function enforceImageBudget(images: readonly string[]): void {
   if (totalLength(images) <= MAX_ENCODED_IMAGE_BYTES) return;
-  throw new Error('AI previews exceed the 12 MB upload limit. Choose fewer video stills.');
+  throw new Error(ui('AI previews exceed the 12 MB upload limit. Choose fewer video stills.'));
 }

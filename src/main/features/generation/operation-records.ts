@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { GenerationParts } from './types.ts';
 
@@ -31,7 +32,8 @@ export interface LegacyOperation {
 
 export type OperationState = Record<string, PendingOperation | LegacyOperation>;
 
-export const storeError = () => new Error('Pending generation state could not be read. Restore it before retrying.');
+export const storeError = () =>
+  new Error(ui('Pending generation state could not be read. Restore it before retrying.'));
 
 export const isCurrent = (record: PendingOperation | LegacyOperation): record is PendingOperation =>
   record.version === 2;

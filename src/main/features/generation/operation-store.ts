@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { ui } from '../../../shared/ui.ts';
 import { errorCode } from '../../../shared/values.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
 import { createChain } from '../../platform/chain.ts';
@@ -120,12 +121,16 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     const body = await readIfThere(join(folder, snapshotOf(operation)));
     if (body !== null) return { settings: parseSnapshot(body, operation.operation_id).settings, body };
     if (operation.phase === 'preparing') return null;
-    throw new Error('The original pending request snapshot is missing. Recover this operation before resubmitting.');
+    throw new Error(
+      ui('The original pending request snapshot is missing. Recover this operation before resubmitting.'),
+    );
   }
 
   async function writeSnapshot(operation: PendingOperation, body: string): Promise<void> {
     const names = await readdir(folder).catch(() => []);
-    const sizes = await Promise.all(names.map(async (name) => (await stat(join(folder, name))).size));
+    // Another operation's body goes as soon as the server has its job.
+    const sizeOf = (name: string) => stat(join(folder, name)).then(({ size }) => size, noneIfGone);
+    const sizes = await Promise.all(names.map(sizeOf));
     const total = sizes.reduce((sum, size) => sum + size, Buffer.byteLength(body));
     if (total > maxPayloadBytes) {
       throw new Error(
@@ -145,7 +150,7 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
         const own = recordsOf(state, accountId, path);
         const [[, known] = []] = own;
         if (own.length > 1) {
-          throw new Error('Multiple pending operations match this asset. Resolve them before generating again.');
+          throw new Error(ui('Multiple pending operations match this asset. Resolve them before generating again.'));
         }
         if (known) return { operation: structuredClone(known), isRecovered: true };
 
@@ -193,7 +198,7 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
       change((state) => {
         const record = stored(state, operation);
         const id = record.history_id ?? createHistory();
-        if (typeof id !== 'number' && typeof id !== 'string') throw new Error('Local database unavailable');
+        if (typeof id !== 'number' && typeof id !== 'string') throw new Error(ui('Local database unavailable'));
         record.history_id = id;
         return id;
       }),
@@ -253,6 +258,11 @@ function newOperation(
     ...(previous && !jobId && { legacy_uncertain: true as const }),
     ...(settings && { settings_snapshot: structuredClone(settings) }),
   };
+}
+
+function noneIfGone(error: unknown): 0 {
+  if (errorCode(error) === 'ENOENT') return 0;
+  throw error;
 }
 
 /** Null when there is none; any other trouble means that nobody knows what it holds. */

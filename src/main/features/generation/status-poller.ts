@@ -1,3 +1,4 @@
+import { ui } from '../../../shared/ui.ts';
 import { errorCode, isRecord } from '../../../shared/values.ts';
 import { ACCOUNT_CHANGED, type GenerationJob, type GenerationRequest, type GetAccountId } from './types.ts';
 
@@ -212,7 +213,9 @@ function endOverdue({ jobs }: Group): void {
   const at = now();
   for (const waiter of waitersOf(jobs.values())) {
     if (waiter.deadline > at) continue;
-    waiter.fail(new Error('Your generation is still queued or processing. Retry to reconnect without another charge.'));
+    waiter.fail(
+      new Error(ui('Your generation is still queued or processing. Retry to reconnect without another charge.')),
+    );
   }
 }
 
@@ -232,11 +235,11 @@ function checkedRows(answer: unknown, ids: string[]): Map<string, GenerationJob>
     isRecord(row) && ids.includes(String(row.id)) && !rows.has(String(row.id)) && STATES.includes(String(row.state));
   const isValid = Array.isArray(jobs) && Array.isArray(missing);
   for (const row of isValid ? jobs : [null]) {
-    if (!isNewRow(row)) throw new Error('Invalid batch status response. Retry to reconnect to your jobs.');
+    if (!isNewRow(row)) throw new Error(ui('Invalid batch status response. Retry to reconnect to your jobs.'));
     rows.set(row.id, row);
   }
   if (!ids.every((id) => rows.has(id) || (missing as unknown[]).includes(id))) {
-    throw new Error('Incomplete batch status response. Retry to reconnect to your jobs.');
+    throw new Error(ui('Incomplete batch status response. Retry to reconnect to your jobs.'));
   }
   return rows;
 }

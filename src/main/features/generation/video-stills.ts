@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { ui } from '../../../shared/ui.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { enforceImageBudget, jpegAddress, totalLength } from './image-budget.ts';
 
@@ -64,7 +65,7 @@ async function sample(ffmpeg: string, path: string, durationSeconds: number, cou
     const images: string[] = [];
     for (const [index, { file }] of stills.entries()) {
       const bytes = await readFile(file);
-      if (bytes.length === 0) throw new Error(`Could not extract video frame ${index + 1}.`);
+      if (bytes.length === 0) throw new Error(ui`Could not extract video frame ${index + 1}.`);
       images.push(jpegAddress(bytes));
       enforceImageBudget(images);
     }

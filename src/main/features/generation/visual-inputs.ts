@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { createSlots } from '../../platform/slots.ts';
 import type { MediaPreviews } from '../previews/media-previews.ts';
@@ -43,7 +44,7 @@ export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: Visu
 
   async function readPreview(path: string, edge: number): Promise<Buffer> {
     const preview = await getCachedMediaPreview(path, edge, { interactive: true });
-    if (!preview) throw new Error('Could not prepare an image for AI analysis.');
+    if (!preview) throw new Error(ui('Could not prepare an image for AI analysis.'));
     return readFile(fileURLToPath(preview));
   }
 
@@ -51,7 +52,7 @@ export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: Visu
     if (!isVideo) return [await pictureOf(path, photoDetail)];
     const duration = Number(technical?.duration);
     if (!Number.isFinite(duration) || duration <= 0) {
-      throw new Error('Video duration is unavailable; the video cannot be sampled.');
+      throw new Error(ui('Video duration is unavailable; the video cannot be sampled.'));
     }
     const wanted = Math.trunc(Number(videoStills)) || STILLS.usual;
     return sampleVideo(path, duration, Math.min(STILLS.most, Math.max(STILLS.fewest, wanted)));

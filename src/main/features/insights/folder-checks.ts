@@ -4,6 +4,7 @@ import type {
   InsightsLocalAsset,
   InsightsStatusChange,
 } from '../../../shared/records/insights.ts';
+import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { StatusReport, StatusReports } from '../../integrations/insights/status-reports.ts';
 import type { GetDatabase, Library } from '../../persistence/operations.ts';
@@ -29,7 +30,7 @@ export function createFolderChecks({ getDatabase, readReports, tellStatuses }: D
 
   function library(): Library {
     const database = getDatabase();
-    if (!database) throw new Error('Ferlane database is unavailable.');
+    if (!database) throw new Error(ui('Ferlane database is unavailable.'));
     return database;
   }
 
@@ -70,9 +71,9 @@ export function createFolderChecks({ getDatabase, readReports, tellStatuses }: D
 
   return async (directory: unknown, paths: unknown): Promise<InsightsFolderCheckResult> => {
     const database = getDatabase();
-    if (!database) return { ok: false, ...nothing, error: 'Ferlane database is unavailable.' };
+    if (!database) return { ok: false, ...nothing, error: ui('Ferlane database is unavailable.') };
     if (typeof directory !== 'string' || !directory || !Array.isArray(paths)) {
-      return { ok: false, ...nothing, error: 'The folder to check is invalid.' };
+      return { ok: false, ...nothing, error: ui('The folder to check is invalid.') };
     }
     const isRecent = recentChecks(database.getPreference(CHECKS_PREFERENCE), Date.now()).has(directory);
     if (running.has(directory) || isRecent) return { ok: true, ...nothing, skipped: true };

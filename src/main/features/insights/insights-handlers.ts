@@ -1,6 +1,7 @@
 import { basename, join } from 'node:path';
 import type { InsightsLocalAsset } from '../../../shared/records/insights.ts';
 import { trimmedText } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { InsightsReader } from '../../integrations/insights/insights-reader.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
@@ -52,11 +53,11 @@ export function createInsightsHandlers({
     },
     testInsightsDatabase: (_caller, databasePath) => {
       const path = trimmedText(typeof databasePath === 'string' ? databasePath : '');
-      return path ? reader.test(path) : { ok: false, error: 'Choose a Ferlane Insights SQLite database first.' };
+      return path ? reader.test(path) : { ok: false, error: ui('Choose a Ferlane Insights SQLite database first.') };
     },
     matchInsightsFolderAssets: (_caller, assets) => {
       if (!Array.isArray(assets) || assets.length > MAX_ASSETS) {
-        return { ok: false, error: 'The current folder asset list is invalid or too large to import.' };
+        return { ok: false, error: ui('The current folder asset list is invalid or too large to import.') };
       }
       return reader.match(databasePaths(), assets.flatMap(localAsset));
     },

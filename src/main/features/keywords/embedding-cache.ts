@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import type { EmbeddingCacheStatus, RankedKeyword } from '../../../shared/records/keyword.ts';
 import { normalizeKeyword } from '../../../shared/rules/normalized-keyword.ts';
 import { itemsOf, trimmedText } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import { boundedCount } from '../../platform/bounded-count.ts';
 import { isSameModel, isSameSource, openEmbeddingStore } from './embedding-store.ts';
@@ -133,7 +134,7 @@ export function createKeywordEmbeddingCache(options: EmbeddingCacheOptions): Key
         completed = now;
       });
       const stored = store.count();
-      if (stored !== total) throw new Error(`Embedding cache is incomplete (${stored}/${total}).`);
+      if (stored !== total) throw new Error(ui`Embedding cache is incomplete (${stored}/${total}).`);
       store.setInfo('ready', stored);
       running = null;
       yield statusOf('ready', stored);
@@ -149,7 +150,7 @@ export function createKeywordEmbeddingCache(options: EmbeddingCacheOptions): Key
 
   const suggest: KeywordEmbeddingCache['suggest'] = async (text, excluded, limit) => {
     if (getStatus().phase !== 'ready') {
-      throw new Error('Keyword suggestions are not ready until the local library cache is built.');
+      throw new Error(ui('Keyword suggestions are not ready until the local library cache is built.'));
     }
     const query = trimmedText(trimmedText(text).normalize('NFKC'));
     if (!query) return [];

@@ -1,6 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import type { AssetMetadata } from '../../../shared/records/asset.ts';
 import type { GettyLibraryStatus, GettyValidation } from '../../../shared/records/keyword.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import { createLineCollector, createRotatingLog } from '../../diagnostics/rotating-log.ts';
 
@@ -63,7 +64,7 @@ export function createGettyKeywordService(options: Options): GettyKeywordService
       return new Promise((resolve, reject) => {
         const late = () => {
           const seconds = Math.round(timeout / 1000);
-          asked.fail(new Error(`The Getty dictionary did not answer within ${seconds} seconds. Please try again.`));
+          asked.fail(new Error(ui`The Getty dictionary did not answer within ${seconds} seconds. Please try again.`));
           asked.process.kill('SIGKILL');
         };
         const timer = setTimeout(late, timeout);
@@ -122,7 +123,7 @@ function startWorker({ workerScript, libraryPath, logPath }: Options): Worker {
   });
   child.on('exit', (code) => {
     log.write(`Worker exited (code ${code ?? 'unknown'}).`, '[worker] ');
-    worker.fail(new Error('The Getty dictionary stopped unexpectedly. Please try again.'));
+    worker.fail(new Error(ui('The Getty dictionary stopped unexpectedly. Please try again.')));
   });
   return worker;
 }

@@ -1,4 +1,5 @@
 import { itemsOf, textOf } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import { boundedCount } from '../../platform/bounded-count.ts';
 import type { AnalyticsThread } from './analytics-thread.ts';
@@ -53,7 +54,7 @@ export function createKeywordHandlers({
       getGettyKeywordLibrary()?.request('complete', { prefix, limit }) ?? [],
     validateGettyKeywords: (_caller, metadata) => {
       const library = getGettyKeywordLibrary();
-      if (!library) throw new Error('The Getty dictionary is unavailable.');
+      if (!library) throw new Error(ui('The Getty dictionary is unavailable.'));
       return library.request('validate', { metadata });
     },
     getKeywordEmbeddingCacheStatus: async () =>
@@ -61,7 +62,7 @@ export function createKeywordHandlers({
     rebuildKeywordEmbeddingCache: async () => {
       const { keywordEmbeddingCache } = await getSuggestionServices();
       if (!keywordEmbeddingCache) {
-        return { ...unavailable, error: 'Keyword analytics or the local model is unavailable.' };
+        return { ...unavailable, error: ui('Keyword analytics or the local model is unavailable.') };
       }
       return keywordEmbeddingCache.build().catch(() => keywordEmbeddingCache.getStatus());
     },

@@ -3,6 +3,7 @@ import { stat, utimes } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import { extensionOf } from '../../platform/file-names.ts';
@@ -37,7 +38,7 @@ export function createEmbeddedWriter(dependencies: WriterDependencies): Embedded
   return {
     writeEmbeddedImageMetadata: async (asset) => {
       if (!takesMetadata(asset.path)) {
-        throw new Error('Embedded metadata writing is supported for image assets only.');
+        throw new Error(ui('Embedded metadata writing is supported for image assets only.'));
       }
       const key = resolve(asset.path);
       const earlier = Promise.allSettled([pendingWrites.get(key)]);

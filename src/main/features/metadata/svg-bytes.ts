@@ -1,3 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
+
 /** An SVG file's text, its encoding and the byte-order mark before it. */
 interface DecodedSvg {
   text: string;
@@ -25,7 +27,7 @@ export function encodeSvg({ text, mark, encoding }: DecodedSvg): Buffer {
 
 function utf16(bytes: Buffer, markLength: number, encoding: 'utf16le' | 'utf16be'): DecodedSvg {
   const body = bytes.subarray(markLength);
-  if (body.length % 2 !== 0) throw new Error('This SVG file is damaged: its UTF-16 text ends in half a character.');
+  if (body.length % 2 !== 0) throw new Error(ui('This SVG file is damaged: its UTF-16 text ends in half a character.'));
   const littleEndian = encoding === 'utf16le' ? body : Buffer.from(body).swap16();
   return { text: littleEndian.toString('utf16le'), mark: bytes.subarray(0, markLength), encoding };
 }
@@ -36,7 +38,7 @@ function utf8(bytes: Buffer): DecodedSvg {
   refuseOtherEncodings(body.toString('latin1', 0, 1024));
   const text = body.toString('utf8');
   if (!Buffer.from(text, 'utf8').equals(body)) {
-    throw new Error('This SVG file is not valid UTF-8. Save it as UTF-8 in your vector editor and try again.');
+    throw new Error(ui('This SVG file is not valid UTF-8. Save it as UTF-8 in your vector editor and try again.'));
   }
   return { text, mark, encoding: 'utf8' };
 }
@@ -44,5 +46,5 @@ function utf8(bytes: Buffer): DecodedSvg {
 function refuseOtherEncodings(start: string): void {
   const [, name = 'UTF-8'] = /^\s*<\?xml\s[^>]*?\bencoding\s*=\s*["']([^"']+)["']/.exec(start) ?? [];
   if (/^utf-?8$/i.test(name)) return;
-  throw new Error(`SVG metadata writing supports UTF-8 and UTF-16 XML encodings; this file declares ${name}.`);
+  throw new Error(ui`SVG metadata writing supports UTF-8 and UTF-16 XML encodings; this file declares ${name}.`);
 }

@@ -1,3 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
+
 /**
  * Finds places in an SVG document without parsing it, so that everything else in it keeps its exact text.
  */
@@ -56,5 +58,5 @@ function after(text: string, end: string, start: number): number {
 }
 
 function noRoot(): Error {
-  return new Error('Could not find the root <svg> element to attach metadata.');
+  return new Error(ui('Could not find the root <svg> element to attach metadata.'));
 }

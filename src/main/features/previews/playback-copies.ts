@@ -5,6 +5,7 @@ import { pathToFileURL } from 'node:url';
 import type { DesktopWindow } from '../../../desktop/types.ts';
 import type { PreviewUrl, VideoProxyProgress } from '../../../shared/records/preview.ts';
 import { VIDEO_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
 import { extensionOf } from '../../platform/file-names.ts';
@@ -78,7 +79,7 @@ export function createPlaybackCopies(dependencies: Dependencies): PlaybackCopies
     },
     getVideoPlayback: async ({ window }, path, requestId) => {
       if (typeof path !== 'string' || !VIDEO_EXTENSIONS.has(extensionOf(path))) {
-        throw new Error('A supported video file is required.');
+        throw new Error(ui('A supported video file is required.'));
       }
       const job = jobs.get(resolve(path)) ?? startJob(path);
       const listener = { window, requestId: String(requestId ?? '') };
@@ -102,7 +103,7 @@ async function makeCopy(
   { folder, locateFfmpeg, isShuttingDown }: Dependencies,
 ): Promise<PreviewUrl> {
   const state = await stat(path).catch(() => null);
-  if (!state?.isFile()) throw new Error('The video file is unavailable.');
+  if (!state?.isFile()) throw new Error(ui('The video file is unavailable.'));
   const cached = join(folder, `${fileKey(path, state, 'h264-1080p-v1')}.mp4`);
   if (await isFilledFile(cached)) return pathToFileURL(cached).href;
   if (isShuttingDown()) throw new Error('The app is closing.');
@@ -120,7 +121,7 @@ async function makeCopy(
       duration,
       onPercent: (value) => report('transcoding', value),
     });
-    if (!(await isFilledFile(temporary))) throw new Error('FFmpeg created an empty playback copy.');
+    if (!(await isFilledFile(temporary))) throw new Error(ui('FFmpeg created an empty playback copy.'));
     if (isShuttingDown()) throw new Error('The app is closing.');
     await rename(temporary, cached);
     report('ready', 100);

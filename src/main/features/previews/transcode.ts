@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { basename } from 'node:path';
+import { ui } from '../../../shared/ui.ts';
 import { createLineCollector } from '../../diagnostics/rotating-log.ts';
 import { filmInput, locateFfprobe } from '../../integrations/media-tools/ffmpeg.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
@@ -54,7 +55,7 @@ export function createTranscoder(): Transcoder {
         });
         child.on('error', (error) => {
           running.delete(child);
-          reject(new Error(`Could not start FFmpeg (${ffmpeg}): ${error.message}`));
+          reject(new Error(ui`Could not start FFmpeg (${ffmpeg}): ${error.message}`));
         });
         child.on('close', (code, endSignal) => {
           const hasStarted = running.delete(child);

@@ -6,6 +6,7 @@ import type {
   InsightsRow,
 } from '../../../shared/records/insights.ts';
 import { textOf, trimmedText } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { Connection } from '../../persistence/database/connection.ts';
 import { mergeInsightsMatches, normalizeFilename } from './match-rows.ts';
@@ -43,14 +44,14 @@ export function testInsightsDatabase(databasePath: string): InsightsDatabaseTest
       };
     });
   } catch (error) {
-    return { ok: false, error: `Could not open this database read-only: ${errorText(error)}` };
+    return { ok: false, error: ui`Could not open this database read-only: ${errorText(error)}` };
   }
 }
 
 /** The companion app's rows for these files, from the first of the databases that can be read. */
 export function readInsightsMatches(candidates: readonly string[], assets: InsightsLocalAsset[]): InsightsMatchResult {
   if (assets.length === 0) return { ok: true, databasePath: null, matches: [] };
-  let failure: unknown = new Error('No database was found.');
+  let failure: unknown = new Error(ui('No database was found.'));
   for (const databasePath of candidates) {
     let db: Connection;
     try {
@@ -61,7 +62,7 @@ export function readInsightsMatches(candidates: readonly string[], assets: Insig
     }
     return withConnection(db, () => matchesFrom(db, databasePath, assets));
   }
-  return { ok: false, error: `Could not open the Ferlane Insights database read-only. ${errorText(failure)}` };
+  return { ok: false, error: ui`Could not open the Ferlane Insights database read-only. ${errorText(failure)}` };
 }
 
 function matchesFrom(db: Connection, databasePath: string, assets: InsightsLocalAsset[]): InsightsMatchResult {
@@ -70,7 +71,7 @@ function matchesFrom(db: Connection, databasePath: string, assets: InsightsLocal
     const missing = FILE_COLUMNS.filter((name) => !columns.has(name));
     if (missing.length > 0) {
       const names = missing.join(', ');
-      return { ok: false, error: `The Ferlane Insights assets table is missing required columns: ${names}.` };
+      return { ok: false, error: ui`The Ferlane Insights assets table is missing required columns: ${names}.` };
     }
     const names = [...new Set(assets.map(({ name }) => normalizeFilename(name)).filter(Boolean))];
     const known = [...FILE_COLUMNS, ...OPTIONAL.filter((name) => columns.has(name))];
@@ -78,7 +79,7 @@ function matchesFrom(db: Connection, databasePath: string, assets: InsightsLocal
     const matches = mergeInsightsMatches(assets, published, readSubmissionRows(db, names));
     return { ok: true, databasePath, matches };
   } catch (error) {
-    return { ok: false, error: `Could not read the Ferlane Insights assets table: ${errorText(error)}` };
+    return { ok: false, error: ui`Could not read the Ferlane Insights assets table: ${errorText(error)}` };
   }
 }
 
@@ -86,7 +87,7 @@ function readSubmissionRows(db: Connection, names: string[]): InsightsRow[] {
   const columns = columnsOf(db, 'agency_submissions');
   if (columns.size === 0) return [];
   const missing = SUBMISSION_REQUIRED.find((name) => !columns.has(name));
-  if (missing) throw new Error(`The Insights agency_submissions table is missing ${missing}.`);
+  if (missing) throw new Error(ui`The Insights agency_submissions table is missing ${missing}.`);
   const known = [...SUBMISSION_REQUIRED, ...SUBMISSION_OPTIONAL.filter((name) => columns.has(name))];
   return rowsNamed(db, 'agency_submissions', 'file_name', known, names).map((row) => ({
     agency_id: row.agency_id,

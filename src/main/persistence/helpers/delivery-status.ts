@@ -28,11 +28,8 @@ export function shownStatus(
   asset: JudgedAsset,
   agencyNames: readonly string[],
 ): DeliveryStatus {
-  if (historicalStatuses.has(stored)) return stored;
-  if (asset.mediaIssue(agency)) return 'Not eligible';
-  if (agencyOwnIssue(agency, asset)) return 'Metadata';
-  if (isCustomAgency(agency, agencyNames)) return customAgencyStatus(agency, stored, agencyNames);
-  if (asset.filenameIssue) return 'Metadata';
+  const decided = statusWithoutWords(agency, stored, asset, agencyNames);
+  if (decided) return decided;
   const status = stored === 'Not eligible' ? statusOnceEligible(agency, asset) : stored;
   return isWaitingForUpload(status) && !isReadyFor(agency, asset.metadata) ? 'Metadata' : status;
 }
@@ -44,11 +41,21 @@ export function uploadStatus(
   asset: JudgedAsset,
   agencyNames: readonly string[],
 ): DeliveryStatus {
+  return statusWithoutWords(agency, stored, asset, agencyNames) ?? stored;
+}
+
+/** Null when nothing but the asset's words can stand in the way. */
+function statusWithoutWords(
+  agency: string,
+  stored: DeliveryStatus,
+  asset: JudgedAsset,
+  agencyNames: readonly string[],
+): DeliveryStatus | null {
   if (historicalStatuses.has(stored)) return stored;
   if (asset.mediaIssue(agency)) return 'Not eligible';
   if (agencyOwnIssue(agency, asset)) return 'Metadata';
   if (isCustomAgency(agency, agencyNames)) return customAgencyStatus(agency, stored, agencyNames);
-  return asset.filenameIssue ? 'Metadata' : stored;
+  return asset.filenameIssue ? 'Metadata' : null;
 }
 
 /** Older libraries hold the second name. */

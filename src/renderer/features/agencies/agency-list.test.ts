@@ -11,6 +11,12 @@ test('added agencies follow the built-in ones, each once', () => {
   expect(names).toHaveLength(9);
 });
 
+test('agencies keep their order after a restart: the user’s own come last', () => {
+  localStorage.setItem('ferlane.customAgencies', '[{"name":"My server"}]');
+  localStorage.setItem('ferlane.agencyInclusion', '{"My server":{},"Storyblocks":{},"123RF":{}}');
+  expect(restoreAgencyNames().slice(-3)).toEqual(['123RF', 'Storyblocks', 'My server']);
+});
+
 test('every agency starts switched off; stored choices stand, but no photos for video agencies', () => {
   localStorage.setItem(
     'ferlane.agencyInclusion',

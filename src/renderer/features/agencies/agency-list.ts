@@ -8,12 +8,12 @@ import { builtInAgencies, checkedAgencies } from './pending-status.ts';
 export const INCLUSION_STORAGE_KEY = 'ferlane.agencyInclusion';
 const CUSTOM_AGENCIES_STORAGE_KEY = 'ferlane.customAgencies';
 
-/** The built-in agencies, those that the user added, and those that the library has registered at an earlier start. */
+/** The built-in agencies, those that the library has registered at an earlier start, and those that the user added. */
 export function restoreAgencyNames(): string[] {
   const added = storedCustomAgencies().map(({ name }) => name);
   const stored = readStoredInclusion();
   const registered = checkedAgencies.filter((name) => stored[name]);
-  return [...new Set([...builtInAgencies, 'AmazingAerials', ...added, ...registered])];
+  return [...new Set([...builtInAgencies, 'AmazingAerials', ...registered, ...added])];
 }
 
 /** Remembers an agency that the user added, for the page's next start; one of the same name gives way. */

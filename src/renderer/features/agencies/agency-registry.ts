@@ -1,9 +1,10 @@
 import type { AgencyInclusion, AgencyInclusionFlags } from '../../../shared/records/agency.ts';
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { DeliveryState } from '../../../shared/records/asset.ts';
 import { videoOnlyAgencies } from '../../../shared/rules/video-only-agencies.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { pathKey } from '../../runtime/keys.ts';
 import { INCLUSION_STORAGE_KEY, readStoredInclusion, storeAgencyInclusion } from './agency-list.ts';
+import { DELIVERY_STORAGE_KEY } from './delivery-rules.ts';
 import { changeUploadTargets } from './panel/upload-targets.ts';
 import { HIDDEN_AGENCY } from './settings/preset-forms.ts';
 
@@ -89,6 +90,16 @@ export function createAgencyRegistry(context: WorkspaceContext) {
     render();
   }
 
+  /** What an older version has left in the page's storage, for files that the library has not heard of yet. */
+  function forgetOlderStatuses(name: string): void {
+    const entries = Object.entries(state.delivery.deliveryStates);
+    if (entries.length === 0) return;
+    state.delivery.deliveryStates = Object.fromEntries(
+      entries.map(([key, entry]) => [key, withoutAgency(entry, name)]),
+    );
+    localStorage.setItem(DELIVERY_STORAGE_KEY, JSON.stringify(state.delivery.deliveryStates));
+  }
+
   function untick(name: string): void {
     const ticked = Object.entries(state.delivery.uploadTargets).filter(([, agencies]) => agencies.includes(name));
     const others = ticked.map(
@@ -113,7 +124,10 @@ export function createAgencyRegistry(context: WorkspaceContext) {
     },
     async unregister(name: string) {
       if (!remove(name)) return;
-      for (const asset of state.assets.items) forgetAgency(asset, name);
+      for (const asset of state.assets.items) {
+        if (asset.delivery) asset.delivery = withoutAgency(asset.delivery, name);
+      }
+      forgetOlderStatuses(name);
       untick(name);
       actions.saveAgencyInclusion();
       render();
@@ -122,9 +136,9 @@ export function createAgencyRegistry(context: WorkspaceContext) {
 }
 
 /** An agency of the same name may come one day; what happened at this one says nothing about it. */
-function forgetAgency(asset: AssetRecord, name: string): void {
-  if (!asset.delivery?.agencies || !Object.hasOwn(asset.delivery.agencies, name)) return;
-  const { [name]: _status, ...agencies } = asset.delivery.agencies;
-  const { [name]: _details, ...agencyMetadata } = asset.delivery.agencyMetadata ?? {};
-  asset.delivery = { ...asset.delivery, agencies, agencyMetadata };
+function withoutAgency(delivery: DeliveryState, name: string): DeliveryState {
+  if (!delivery.agencies || !Object.hasOwn(delivery.agencies, name)) return delivery;
+  const { [name]: _status, ...agencies } = delivery.agencies;
+  const { [name]: _details, ...agencyMetadata } = delivery.agencyMetadata ?? {};
+  return { ...delivery, agencies, agencyMetadata };
 }

@@ -28,12 +28,20 @@ export interface DeliveryRules {
   exclusiveBlockerMessage(asset: AssetRecord, agency: string): string;
 }
 
+/** The inspector's list of agencies. */
+export interface AgencyPanel {
+  /** The ticked agencies among those that take such files. Until the user has ticked any, those that are ready. */
+  getSelectedUploadTargets(asset: AssetRecord, included: readonly string[]): Set<string>;
+  /** Nothing about the file stands in the way; its status and the agency's login do not matter here. */
+  assetCanUploadToAgency(asset: AssetRecord, agency: string): boolean;
+  /** Draws the inspector's agency list for the selected assets. */
+  renderAgenciesBase(): void;
+}
+
 declare module '../../runtime/context.ts' {
   interface WorkspaceExtensions {
     /** Why an agency refuses the file's technical details. Absent until those checks have started. */
     ferlaneAgencyTechnicalIssues?: (asset: AssetRecord, agency: string) => string[];
     ferlaneHasTechnicalIssues?: (asset: AssetRecord) => boolean;
-    /** Every agency's reasons, each once. */
-    ferlaneTechnicalIssueSummary?: (asset: AssetRecord) => string[];
   }
 }

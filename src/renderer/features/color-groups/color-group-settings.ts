@@ -109,10 +109,12 @@ export function createColorGroupSettings(
 
 /** One line of the card: the Enter key does what its first button does. */
 function form(submit: () => Promise<void>, ...controls: HTMLElement[]): HTMLElement {
-  const node = element('form', { className: 'color-group-form' }, ...controls);
+  const node = element('form', { className: 'color-group-form', noValidate: true }, ...controls);
   node.addEventListener('submit', (event) => {
     event.preventDefault();
-    void submit();
+    const missing = node.querySelector<HTMLElement>(':invalid');
+    if (missing) missing.focus();
+    else void submit();
   });
   return node;
 }

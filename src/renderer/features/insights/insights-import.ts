@@ -27,7 +27,6 @@ export interface InsightsImportSummary {
 
 declare module '../../runtime/context.ts' {
   interface WorkspaceExtensions {
-    ferlaneImportInsights?: (parts?: ImportParts) => Promise<InsightsImportSummary>;
     /** Fills missing metadata of the open folder from Ferlane Insights. */
     ferlaneImportInsightsMetadata?: () => Promise<InsightsImportSummary>;
     /** Takes over its agency statuses. */
@@ -77,7 +76,7 @@ export function offerInsightsImport(context: WorkspaceContext): void {
     return { failed, statusCount };
   }
 
-  async function importInsights({ metadata = true, status = true }: ImportParts = {}): Promise<InsightsImportSummary> {
+  async function importInsights({ metadata = true, status = true }: ImportParts): Promise<InsightsImportSummary> {
     if (bindings.folderInView() === null) {
       throw new Error(ui('Open a folder in the library before importing Ferlane Insights data.'));
     }
@@ -106,7 +105,6 @@ export function offerInsightsImport(context: WorkspaceContext): void {
     return { ...counts, message: summaryText(counts, files.length, { metadata, status }) };
   }
 
-  extensions.ferlaneImportInsights = importInsights;
   extensions.ferlaneImportInsightsMetadata = () => importInsights({ status: false });
   extensions.ferlaneImportInsightsStatus = () => importInsights({ metadata: false });
 }

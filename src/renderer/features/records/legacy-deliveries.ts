@@ -1,7 +1,8 @@
 import type { AssetRecord, DeliveryState } from '../../../shared/records/asset.ts';
 import type { WorkspaceState } from '../../state/workspace-state.ts';
 import { DELIVERY_STORAGE_KEY } from '../agencies/delivery-rules.ts';
-import { isHistory, type StatusSaves, type WantedStatuses } from './status-saves.ts';
+import type { StatusSaves, WantedStatuses } from '../metadata/types.ts';
+import { isHistory } from './status-saves.ts';
 
 interface Dependencies extends StatusSaves {
   deliveryKey(asset: AssetRecord): string;

@@ -1,7 +1,7 @@
-import type { AssetMetadata, AssetRecord, MetadataUpdate } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
-import type { MetadataChange, MetadataPatch } from '../metadata/types.ts';
+import type { MetadataChange, MetadataPatch, RecordIntake } from '../metadata/types.ts';
 import type { FindAsset } from './asset-lookup.ts';
 import { applyChange, changeBetween } from './metadata-changes.ts';
 
@@ -33,14 +33,7 @@ export interface SentWords {
   before: Readonly<Record<string, unknown>>;
 }
 
-export interface PageRecords {
-  /**
-   * The one way for a record to enter the page, whoever read it. The page's own record of the photo takes the copy
-   * over as far as that is not older, with what is edited here laid over it.
-   */
-  take(copy: AssetRecord): AssetRecord;
-  /** The same for news of single records. Answers the record when they changed it. */
-  applyMetadataUpdate(update: MetadataUpdate): AssetRecord | null;
+export interface PageRecords extends RecordIntake {
   /** The file's state after a save has written it. */
   takeFileState(asset: AssetRecord, state: { size?: number; modified?: string; revision?: number }): void;
   /** Of a change that is being made now, to be given to `edit` if that can only apply it later. */

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { ScanStage } from '../../../shared/records/folder.ts';
+import { assetIndex } from '../../runtime/keys.ts';
 import type { ScanEventsDependencies } from '../gallery/dependencies.ts';
 import { assetNamed, openGallery } from '../gallery/gallery.fixture.ts';
 import { createScanEvents } from './scan-events.ts';
@@ -95,6 +96,18 @@ test('A file whose disk is back is there as soon as the scan finds it', () => {
   const { found, state } = openScan([assetNamed('a.jpg', { unavailable: true, url: '' })]);
   found([assetNamed('a.jpg')]);
   expect(state.assets.items).toEqual([{ ...assetNamed('a.jpg'), metadata: {} }]);
+});
+
+test('Whoever selects the whole folder while it is read has what comes later too, until something else is selected', () => {
+  const { found, state } = openScan();
+  found([assetNamed('a.jpg'), assetNamed('b.jpg')]);
+  const all = new Set([assetIndex(0), assetIndex(1)]);
+  Object.assign(state.selection, { indexes: all, everything: all });
+  found([assetNamed('c.jpg')]);
+  expect([...state.selection.indexes]).toEqual([0, 1, 2]);
+  state.selection.indexes = new Set([assetIndex(1)]);
+  found([assetNamed('d.jpg')]);
+  expect([...state.selection.indexes]).toEqual([1]);
 });
 
 test('Another scan’s events count for nothing', () => {

@@ -1,18 +1,8 @@
-import type { AssetRecord, DeliveryState, StatusChange, StatusChanges } from '../../../shared/records/asset.ts';
+import type { DeliveryState, StatusChanges } from '../../../shared/records/asset.ts';
 import { holdingStatuses } from '../../../shared/rules/exclusive-agencies.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import type { StatusSaves, WantedStatuses } from '../metadata/types.ts';
 import type { AssetDetails } from './asset-details.ts';
-
-/** What is to become of an asset at some agencies, by agency name. */
-export type WantedStatuses = Readonly<Record<string, Omit<StatusChange, 'before'>>>;
-
-export interface StatusSaves {
-  /**
-   * Changes statuses: on the page at once, in the library if nothing else has happened at that agency since. Answers
-   * whether all of them were taken; what holds then comes to every window.
-   */
-  changeStatuses(asset: AssetRecord, wanted: WantedStatuses): Promise<boolean>;
-}
 
 export function createStatusSaves({ api }: Pick<WorkspaceContext, 'api'>, details: AssetDetails): StatusSaves {
   return {

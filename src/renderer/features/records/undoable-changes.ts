@@ -1,22 +1,6 @@
 import { coalesced } from '../../runtime/coalesced.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import type { AssetKey } from '../../runtime/keys.ts';
-import type { ChangedAssets, MetadataChange } from '../metadata/types.ts';
-
-export interface UndoableChanges {
-  /**
-   * As `changeAssets`: shows the change at once, and offers to take it back. The notice is asked for once all assets
-   * are changed.
-   */
-  changeWithUndo(
-    keys: readonly AssetKey[],
-    change: MetadataChange,
-    notice: (changed: ChangedAssets) => string,
-    onUndo?: () => void,
-  ): Promise<ChangedAssets>;
-  /** Draws gallery, statuses and inspector anew, once the current event has been handled completely. */
-  refreshSoon(): void;
-}
+import type { ChangedAssets, UndoableChanges } from '../metadata/types.ts';
 
 export function createUndoableChanges({
   actions,

@@ -59,6 +59,7 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
       const indexes = new Set(assets.items.map((_, position) => assetIndex(position)));
       const index = indexes.has(selection.index) ? selection.index : assetIndex(0);
       take({ index, anchor: index, indexes });
+      selection.everything = state.scan.scanComplete ? null : indexes;
       actions.renderInspector();
     },
 

@@ -27,7 +27,8 @@ export function createDateDialog(options: DateDialogOptions) {
   const save = element('button', { type: 'submit', className: 'button primary' }, submitLabel);
   const form = element(
     'form',
-    { method: 'dialog' },
+    // The browser would answer in the system's language.
+    { method: 'dialog', noValidate: true },
     element('h2', { id: `${id}-title` }, title),
     content,
     element(

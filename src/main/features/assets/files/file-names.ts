@@ -1,6 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorCode, errorText } from '../../../../shared/values.ts';
 import { Refusal } from './refusal.ts';
 
@@ -19,7 +20,7 @@ export function nameWithExtension(name: string, path: string): string {
   const extension = extname(name);
   if (extension === '') return name + extname(path);
   if (extension.toLowerCase() === extname(path).toLowerCase()) return name;
-  throw new Refusal('The file extension cannot be changed.');
+  throw new Refusal(ui('The file extension cannot be changed.'));
 }
 
 /** The number counts up from `start` through the list. */
@@ -46,7 +47,7 @@ export async function checkTargets(moves: readonly FileMove[], rules: TargetRule
     if (sources.has(key)) {
       if (rules.otherSource) throw new Refusal(rules.otherSource(basename(to)));
     } else if (await isTaken(to)) {
-      throw new Refusal(`A file with this name already exists: ${basename(to)}`);
+      throw new Refusal(ui`A file with this name already exists: ${basename(to)}`);
     }
   }
 }
@@ -57,6 +58,6 @@ async function isTaken(path: string): Promise<boolean> {
     return true;
   } catch (error) {
     if (errorCode(error) === 'ENOENT') return false;
-    throw new Refusal(`Could not check ${basename(path)}: ${errorText(error)}`);
+    throw new Refusal(ui`Could not check ${basename(path)}: ${errorText(error)}`);
   }
 }

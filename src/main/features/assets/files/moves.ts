@@ -3,6 +3,7 @@ import { lstat, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
 import type { MoveResult } from '../../../../shared/records/folder.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import { rememberListings } from '../folder-listing.ts';
 import { nameKey } from './file-names.ts';
@@ -20,7 +21,7 @@ export function createMoves({ getDatabase, turns, journal, noteMoves, preserveMo
       answerRefusals(async () => {
         const files = [...new Set(textPaths(paths).map(turns.fileAt))];
         if (files.length === 0 || typeof destination !== 'string' || destination === '') {
-          throw new Refusal('Choose one or more assets and a destination folder.');
+          throw new Refusal(ui('Choose one or more assets and a destination folder.'));
         }
         const folder = resolve(destination);
         const current = () => files.map(({ path }) => path);
@@ -33,7 +34,7 @@ export function createMoves({ getDatabase, turns, journal, noteMoves, preserveMo
     await checkFolder(folder);
     const { moves, conflicts } = await planMoves(await withAllCompanions(paths, folder), folder);
     if (conflicts.length === 0) return turns.bring(moves, () => move(moves));
-    return { ok: false, error: 'The destination already contains files with these names.', conflicts };
+    return { ok: false, error: ui('The destination already contains files with these names.'), conflicts };
   }
 
   async function move(moves: FileMove[]): Promise<MoveResult> {
@@ -60,10 +61,10 @@ export function createMoves({ getDatabase, turns, journal, noteMoves, preserveMo
     } catch (error) {
       const { moved, problems } = await moveBack(done);
       if (moved.length === 0) journal.giveUp(id);
-      const failure = `Move failed: ${errorText(error)}`;
+      const failure = ui`Move failed: ${errorText(error)}`;
       return {
         ok: false,
-        error: problems.length > 0 ? `Move failed and rollback was incomplete: ${problems.join('; ')}` : failure,
+        error: problems.length > 0 ? ui`Move failed and rollback was incomplete: ${problems.join('; ')}` : failure,
         moved,
       };
     }
@@ -78,8 +79,8 @@ async function withAllCompanions(files: string[], folder: string): Promise<strin
 
 async function checkFolder(folder: string): Promise<void> {
   const state = await stat(folder).catch(() => null);
-  if (!state) throw new Refusal('The destination folder could not be found.');
-  if (!state.isDirectory()) throw new Refusal('The destination is not a folder.');
+  if (!state) throw new Refusal(ui('The destination folder could not be found.'));
+  if (!state.isDirectory()) throw new Refusal(ui('The destination is not a folder.'));
 }
 
 async function planMoves(files: string[], folder: string): Promise<{ moves: FileMove[]; conflicts: string[] }> {
@@ -88,15 +89,15 @@ async function planMoves(files: string[], folder: string): Promise<{ moves: File
   const targets = new Set<string>();
   for (const from of files) {
     const state = await lstat(from).catch(() => null);
-    if (!state) throw new Refusal(`An asset could not be found: ${basename(from)}`);
-    if (!state.isFile()) throw new Refusal(`This item is not a file: ${basename(from)}`);
+    if (!state) throw new Refusal(ui`An asset could not be found: ${basename(from)}`);
+    if (!state.isFile()) throw new Refusal(ui`This item is not a file: ${basename(from)}`);
     if (dirname(from) === folder) continue;
     const to = join(folder, basename(from));
     if (targets.has(nameKey(to)) || (await lstat(to).catch(() => null))) conflicts.add(basename(from));
     targets.add(nameKey(to));
     moves.push({ from, to });
   }
-  if (moves.length === 0) throw new Refusal('The selected assets are already in this folder.');
+  if (moves.length === 0) throw new Refusal(ui('The selected assets are already in this folder.'));
   return { moves, conflicts: [...conflicts] };
 }
 

@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
 import type { RenameResult } from '../../../../shared/records/folder.ts';
 import { MEDIA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
@@ -27,10 +28,10 @@ export interface RenameDependencies {
   preserveMovedPreviews(moves: readonly FileMove[]): Promise<void>;
 }
 
-const ONE_FILE: TargetRules = { duplicate: (name) => `The rename creates duplicate names: ${name}` };
+const ONE_FILE: TargetRules = { duplicate: (name) => ui`The rename creates duplicate names: ${name}` };
 const MANY_FILES: TargetRules = {
-  duplicate: () => 'The filename pattern creates duplicate names.',
-  otherSource: (name) => `A target name is already used by another selected file: ${name}`,
+  duplicate: () => ui('The filename pattern creates duplicate names.'),
+  otherSource: (name) => ui`A target name is already used by another selected file: ${name}`,
 };
 
 export function createRenames({ getDatabase, turns, journal, noteMoves, preserveMovedPreviews }: RenameDependencies) {
@@ -40,14 +41,14 @@ export function createRenames({ getDatabase, turns, journal, noteMoves, preserve
       answerRefusals(async () => {
         const name = String(filename ?? '').trim();
         if (typeof path !== 'string' || path === '' || name === '' || !isPlainName(name, 255)) {
-          throw new Refusal('Enter a valid filename without folder paths or filename control characters.');
+          throw new Refusal(ui('Enter a valid filename without folder paths or filename control characters.'));
         }
         const file = turns.fileAt(path);
         return inTurn(
           () => [newName(file.path, nameWithExtension(name, file.path))],
           ONE_FILE,
           async ([move]) => {
-            if (move && !(await exists(move.from))) throw new Refusal(`File not found: ${basename(move.from)}`);
+            if (move && !(await exists(move.from))) throw new Refusal(ui`File not found: ${basename(move.from)}`);
           },
         );
       }),
@@ -55,7 +56,7 @@ export function createRenames({ getDatabase, turns, journal, noteMoves, preserve
     renameAssets: (paths: unknown, prefix: unknown, start: unknown, suffix: unknown): Promise<RenameResult> =>
       answerRefusals(async () => {
         const files = [...new Set(textPaths(paths).map(turns.fileAt))];
-        if (files.length === 0) throw new Refusal('Select at least one file to rename.');
+        if (files.length === 0) throw new Refusal(ui('Select at least one file to rename.'));
         const nameOf = numberedNames(prefix, start, suffix);
         const moves = () => files.map(({ path }, index) => newName(path, nameOf(path, index)));
         return inTurn(moves, MANY_FILES, checkSources);
@@ -114,7 +115,7 @@ export function createRenames({ getDatabase, turns, journal, noteMoves, preserve
       noteMoves(moves);
       return null;
     } catch (error) {
-      return renameFailure(await undoRenames(moves), `Rename failed, no files were changed: ${errorText(error)}`);
+      return renameFailure(await undoRenames(moves), ui`Rename failed, no files were changed: ${errorText(error)}`);
     }
   }
 }
@@ -122,11 +123,14 @@ export function createRenames({ getDatabase, turns, journal, noteMoves, preserve
 const newName = (from: string, name: string): FileMove => ({ from, to: join(dirname(from), name) });
 
 function numberedNames(prefix: unknown, start: unknown, suffix: unknown): (path: string, index: number) => string {
-  const before = namePart(prefix, 'prefix');
-  const after = namePart(suffix, 'suffix');
+  const before = namePart(
+    prefix,
+    ui('Enter a filename prefix without path separators or filename control characters.'),
+  );
+  const after = namePart(suffix, ui('Enter a filename suffix without path separators or filename control characters.'));
   const first = Number(start);
   if (!Number.isInteger(first) || first < 1 || first > 999_999_999) {
-    throw new Refusal('The starting number must be between 1 and 999,999,999.');
+    throw new Refusal(ui('The starting number must be between 1 and 999,999,999.'));
   }
   return (path, index) => patternName(path, before, first + index, after);
 }
@@ -134,22 +138,22 @@ function numberedNames(prefix: unknown, start: unknown, suffix: unknown): (path:
 export const textPaths = (paths: unknown): string[] =>
   Array.isArray(paths) ? [...new Set(paths.filter((path) => typeof path === 'string'))] : [];
 
-function namePart(value: unknown, part: 'prefix' | 'suffix'): string {
+function namePart(value: unknown, refusal: string): string {
   const text = typeof value === 'string' ? value.trim() : '';
   if (isPlainName(text, 80)) return text;
-  throw new Refusal(`Enter a filename ${part} without path separators or filename control characters.`);
+  throw new Refusal(refusal);
 }
 
 async function checkSources(moves: readonly FileMove[]): Promise<void> {
   const states = await Promise.all(moves.map(({ from }) => stat(from).catch(() => null)));
   for (const [index, { from }] of moves.entries()) {
     const state = states[index];
-    if (!state) throw new Refusal(`File not found: ${basename(from)}`);
+    if (!state) throw new Refusal(ui`File not found: ${basename(from)}`);
     if (!state.isFile() || !MEDIA_EXTENSIONS.has(extensionOf(from))) {
-      throw new Refusal(`Not a supported media file: ${basename(from)}`);
+      throw new Refusal(ui`Not a supported media file: ${basename(from)}`);
     }
   }
   if (new Set(moves.map(({ from }) => dirname(from))).size > 1) {
-    throw new Refusal('Rename files from one folder at a time.');
+    throw new Refusal(ui('Rename files from one folder at a time.'));
   }
 }

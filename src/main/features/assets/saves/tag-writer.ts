@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
+import { ui } from '../../../../shared/ui.ts';
 import type { GetDatabase, StoredFingerprint } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import type { WritableAsset, WrittenFile } from '../../metadata/embedded-writer.ts';
@@ -19,7 +20,7 @@ export function createTagWriter(
     const written = await writeEmbedded(asset);
     turns.fileAt(asset.path).isSaved = true;
     const library = getDatabase();
-    if (!library) throw new Error('Could not update the saved file details.');
+    if (!library) throw new Error(ui('Could not update the saved file details.'));
     library.saveFileStat(asset.path, { size: written.size, modified: written.modified });
     // New words leave the picture as it was: the next scan need not draw it again.
     if (fingerprint) library.saveFingerprint(asset.path, fingerprint.fingerprint, fingerprint.version);

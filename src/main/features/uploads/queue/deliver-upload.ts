@@ -1,6 +1,6 @@
 import { ui } from '../../../../shared/ui.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
-import type { ClaimedUpload, Delivery } from './job-runner.ts';
+import { type ClaimedUpload, type Delivery, goesByBrowser } from './job-runner.ts';
 import type { PortalDelivery } from './portal-delivery.ts';
 import type { createServerDelivery } from './server-delivery.ts';
 import { UploadFailure } from './upload-failure.ts';
@@ -29,10 +29,4 @@ export function createDelivery({ getDatabase, server, portals, prepareFile }: De
     const login = await server.signIn(upload);
     return server.send(upload, await prepare(), login);
   };
-}
-
-/** Getty and AmazingAerials take files only through their web sites, Adobe Stock as the user likes. */
-export function goesByBrowser(agency: string, getDatabase: GetDatabase): boolean {
-  if (agency === 'Adobe Stock') return getDatabase()?.getPreference('uploads.adobeMethod') === 'browser';
-  return agency === 'Getty Images / iStock' || agency === 'AmazingAerials';
 }

@@ -8,20 +8,11 @@ import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import { placeChildren, removeAfter } from '../../../runtime/place-children.ts';
 import { activeAsset, selectedAssets } from '../../../state/selected-assets.ts';
 import { mixedPill } from '../../inspector/selection/mixed-marks.ts';
-import type { DeliveryRules } from '../delivery-rules-types.ts';
+import type { AgencyPanel, DeliveryRules } from '../delivery-rules-types.ts';
 import { type AgencyRow, createAgencyRow, type RowFacts } from './agency-row.ts';
 import { createMissingBox } from './missing-metadata.ts';
 import { createStatusChoice } from './status-choice.ts';
 import { changeUploadTargets, readUploadTargets, UPLOAD_TARGETS_STORAGE_KEY } from './upload-targets.ts';
-
-export interface AgencyPanel {
-  /** The ticked agencies among those that take such files. Until the user has ticked any, those that are ready. */
-  getSelectedUploadTargets(asset: AssetRecord, included: readonly string[]): Set<string>;
-  /** Nothing about the file stands in the way; its status and the agency's login do not matter here. */
-  assetCanUploadToAgency(asset: AssetRecord, agency: string): boolean;
-  /** Draws the inspector's agency list for the selected assets. */
-  renderAgenciesBase(): void;
-}
 
 const NEVER_CHOSEN: ReadonlySet<DeliveryStatus> = new Set(['Not eligible', 'Exclusive lock']);
 

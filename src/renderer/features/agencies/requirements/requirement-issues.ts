@@ -32,8 +32,6 @@ export interface RequirementChecks {
   /** One agency's messages, without its name. */
   agencyIssues(asset: AssetRecord, agency: string): string[];
   hasIssues(asset: AssetRecord): boolean;
-  /** Every message once, without names. */
-  summary(asset: AssetRecord): string[];
 }
 
 /** Names agencies as their messages do, in the order in which a shared one names them. */
@@ -113,7 +111,6 @@ export function createRequirementChecks({ agencyInclusion, technicalOf }: Requir
       return findings.length > 0 && isSwitchedOn(agency, asset) ? findings.map(({ message }) => message) : [];
     },
     hasIssues: (asset) => findingsFor(asset).length > 0,
-    summary: (asset) => [...new Set(findingsFor(asset).map(({ message }) => message))],
   };
 }
 

@@ -37,7 +37,6 @@ export function initialize(context: WorkspaceContext): void {
 
   extensions.ferlaneHasTechnicalIssues = checks.hasIssues;
   extensions.ferlaneAgencyTechnicalIssues = checks.agencyIssues;
-  extensions.ferlaneTechnicalIssueSummary = checks.summary;
 
   actions.extend('renderInspector', (previous) => () => {
     previous();

@@ -3,6 +3,7 @@ import { textOf } from '../../../../shared/rules/text.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { formatDateAndTime } from '../../../runtime/display-dates.ts';
 import { element, ownWords, setText } from '../../../runtime/elements.ts';
 
 interface GenerationHistory {
@@ -63,7 +64,7 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
     return element(
       'tr',
       {},
-      element('td', { translate: 'no' }, new Date(generatedAt).toLocaleString()),
+      element('td', { translate: 'no' }, formatDateAndTime(generatedAt)),
       element('td', { translate: 'no', title: assetPath || assetName }, assetName),
       element(
         'td',

@@ -65,6 +65,35 @@ describe('several assets in the inspector', () => {
     expect(page.saves).toHaveLength(0);
   });
 
+  it('get what is being typed for the whole folder, also those that its scan finds meanwhile', () => {
+    const page = open(['a.jpg', 'b.jpg'].map((name) => photo(name)));
+    const { assets, selection } = page.context.state;
+    page.select(0, 1);
+    selection.everything = selection.indexes;
+    page.context.actions.renderInspector();
+    page.type('title-input', 'Daw');
+    control('title-input').dataset.navDirty = 'true';
+    const find = (name: string) => {
+      selection.indexes.add(assetIndex(assets.items.push(photo(name, { title: 'Its own' })) - 1));
+      page.context.actions.renderInspector();
+    };
+    find('c.jpg');
+    expect([control('title-input').value, stored(page, 'title')[0]]).toEqual(['Daw', undefined]);
+    change('title-input', 'Dawn');
+    find('d.jpg');
+    expect(stored(page, 'title')).toEqual(['Dawn', 'Dawn', 'Dawn', 'Dawn']);
+  });
+
+  it('can all get a category that some of them have as their second one', () => {
+    const page = open([photo('a.jpg', { category2: 'Nature' }), photo('b.jpg', { category2: 'Travel' })]);
+    page.select(0, 1);
+    change('category-input', 'Nature');
+    expect([stored(page, 'category'), stored(page, 'category2')]).toEqual([
+      ['Nature', 'Nature'],
+      ['', 'Travel'],
+    ]);
+  });
+
   it('are not changed by being selected: only the active video gets the usual shot speed', () => {
     const page = open(['a.mov', 'b.mov'].map((name) => photo(name, {}, { isVideo: true })));
     page.select(0, 1);

@@ -4,7 +4,7 @@ import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import { changedNotice } from '../../../runtime/toasts.ts';
 import { selectedAssets } from '../../../state/selected-assets.ts';
 import { type FormControl, isBeingTyped } from '../../metadata/form/form-controls.ts';
-import type { MetadataChange } from '../../metadata/types.ts';
+import type { ChangedAssets, MetadataChange } from '../../metadata/types.ts';
 import { fieldChange, settingChange } from './control-changes.ts';
 import { showCopyAvailability } from './copy-availability.ts';
 import { createMixedMarks, isErasedAgain, MULTIPLE_VALUES } from './mixed-marks.ts';
@@ -24,14 +24,35 @@ export function initialize(context: WorkspaceContext): void {
   const changeStatus = createStatusChanges(context);
   /** The assets that the controls belong to, when they are several: the selection may have moved on. */
   let shown: AssetKey[] = [];
+  let shownIndexes = state.selection.indexes;
   /** What the user has changed for them and not left yet. */
   const edited = new Set<EventTarget>();
+
+  /** Changes to the whole folder, made while it is still being read: what the scan finds later gets them too. */
+  const changesForAll = new Map<MetadataChange, Promise<ChangedAssets>[]>();
 
   const isForMany = () => shown.length > 1;
 
   /** Every asset may have had words of its own, which nobody could write again: the change can be taken back. */
   function changeShown(change: MetadataChange): void {
-    void bindings.changeWithUndo(shown, change, ({ keys }) => changedNotice(keys.length));
+    const followers: Promise<ChangedAssets>[] = [];
+    if (isWholeFolder()) changesForAll.set(change, followers);
+    void bindings.changeWithUndo(
+      shown,
+      change,
+      ({ keys }) => changedNotice(keys.length),
+      () => {
+        changesForAll.delete(change);
+        for (const changed of followers) void changed.then(({ undo }) => undo());
+      },
+    );
+  }
+
+  function changeFound(assets: readonly AssetRecord[]): void {
+    const known = new Set(shown);
+    const found = assets.map(assetKey).filter((key) => !known.has(key));
+    if (found.length === 0) return;
+    for (const [change, followers] of changesForAll) followers.push(bindings.changeAssets(found, change));
   }
 
   /** What was typed for other assets than those to be shown goes to them first. */
@@ -61,12 +82,24 @@ export function initialize(context: WorkspaceContext): void {
     bindings.refreshSoon();
   }
 
+  /** The whole folder is selected, and its scan may have found more: what is being typed is for these too. */
+  function isWholeFolder(): boolean {
+    const { indexes, everything } = state.selection;
+    return indexes === everything && indexes === shownIndexes;
+  }
+
   function render(renderActive: () => void): void {
     const assets = selectedAssets(state);
-    if (!isSameChoice(shown, assets)) {
-      if (isForMany()) commitTyped();
-      edited.clear();
+    if (isWholeFolder()) {
+      changeFound(assets);
+    } else {
+      changesForAll.clear();
+      if (!isSameChoice(shown, assets)) {
+        if (isForMany()) commitTyped();
+        edited.clear();
+      }
     }
+    shownIndexes = state.selection.indexes;
     shown = assets.length > 1 ? assets.map(assetKey) : [];
     marks.clear();
     renderActive();

@@ -48,6 +48,14 @@ export function limitUndo(state: Pick<WorkspaceState, 'assets' | 'selection'>, p
     if (steps && !(text === target.value && isForCurrent(steps.at(-1)))) event.preventDefault();
   });
 
+  // Nor does the list know of places: from the words of a photo it would go on to the last search, and hide the photo.
+  document.addEventListener('beforeinput', (event) => {
+    const { inputType, target } = event;
+    const focused = document.activeElement;
+    const isElsewhere = isTextControl(focused) && panel.contains(focused) !== panel.contains(target as Node);
+    if (isElsewhere && inputType.startsWith('history')) event.preventDefault();
+  });
+
   panel.addEventListener('input', (event) => {
     const { target } = event;
     if (!event.isTrusted || !isTextControl(target)) return;

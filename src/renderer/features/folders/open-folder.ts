@@ -39,8 +39,13 @@ export function createFolderOpening(
 
     const staysShown = showsAll(directory, preferredPaths);
     if (staysShown) choose(preferredPaths);
-    const request = staysShown ? library.startQuietScan() : startReading(directory);
+    const request = staysShown ? library.startQuietScan() : library.startScanRequest();
     const reading = library.readFolder(directory, request, `Unable to open saved folder ${directory}:`);
+    // Clearing the page takes time, in which the main process reads already.
+    if (!staysShown) {
+      library.beginFolderLoading();
+      library.announceFolder(directory);
+    }
     library.renderFolderTree();
     const result = await reading;
     if (result === 'superseded') return;
@@ -85,13 +90,6 @@ export function createFolderOpening(
     replaceAssets(state, assets.items, choiceAmong(assets.items, paths));
     actions.renderGrid();
     actions.renderInspector();
-  }
-
-  function startReading(directory: string): string {
-    const request = library.startScanRequest();
-    library.beginFolderLoading();
-    library.announceFolder(directory);
-    return request;
   }
 
   async function showFolder(

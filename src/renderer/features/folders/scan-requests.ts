@@ -83,11 +83,12 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
       return workspace.showingToRevise ? null : workspace.currentDirectory;
     },
     beginFolderLoading() {
+      // First, as the browser lays out whatever has changed before it scrolls.
+      deps.assetWorkspace.scrollTop = 0;
       const progress = deps.folderLoading.querySelector('p');
       if (progress) progress.textContent = ui('Finding assets…');
       showLoading(true);
       deps.grid.replaceChildren();
-      deps.assetWorkspace.scrollTop = 0;
       openedFrom = document.activeElement;
     },
     endFolderLoading() {

@@ -19,6 +19,8 @@ export function createRestingAgencies() {
       resting.set(agency, { until: Date.now() + restMs, restMs });
     },
     /** After an upload that went well, or when the user wants to try at once. */
-    wake: (agency: string) => void resting.delete(agency),
+    wake(agencies: readonly string[]): void {
+      for (const agency of agencies) resting.delete(agency);
+    },
   };
 }

@@ -54,7 +54,9 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     const files = new Map(discovered.map(({ path }) => [path, turns.fileAt(path)]));
     // The place of one that has been moved away may be another file's by now.
     const isThere = ({ path }: AssetRecord) => files.get(path)?.path === path;
+    await yieldToOthers();
     const batches = displayBatches(inDisplayOrder(discovered, sortMode), batchSize);
+    await yieldToOthers();
     const answer: AssetRecord[] = [];
     for (const [index, batch] of batches.entries()) {
       if (scan.isCancelled()) break;

@@ -815,11 +815,11 @@ export const deliveryStrings: TranslationTable = {
   'Using:': ['Usando:', 'Gebruikt:', 'Verwendet:'],
   'Settings source': ['Origen', 'Bron', 'Quelle'],
   '{1#} assets now use {2}.': [
-    '{1} archivos usan ahora {2t}.',
-    '{1} bestanden gebruiken nu {2t}.',
-    '{1} Dateien verwenden jetzt {2t}.',
+    '{1} archivos usan ahora: {2t}.',
+    '{1} bestanden gebruiken nu: {2t}.',
+    '{1} Dateien verwenden jetzt: {2t}.',
   ],
-  'Using {1}.': ['Usando {1t}.', '{1t} wordt gebruikt.', '{1t} wird verwendet.'],
+  'Using {1}.': ['En uso: {1t}.', 'Gebruikt: {1t}.', 'Verwendet: {1t}.'],
   'Database save failed': [
     'No se pudo guardar en la base de datos',
     'Opslaan in de database mislukt',

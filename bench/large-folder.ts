@@ -66,7 +66,7 @@ export async function growLibrary(databasePath: string, folder: string, count: n
       for (const asset of batch) {
         library.saveAssetState(asset);
         for (const [agency, status] of statusesOf(asset))
-          library.changeStatus(asset.path, agency, { status, before: null });
+          library.changeStatuses(asset.path, { [agency]: { status, before: null } });
         library.saveFingerprint(asset.path, '0'.repeat(64), FINGERPRINT_VERSION);
       }
     });

@@ -31,6 +31,7 @@ export async function run(print: PrintRow): Promise<void> {
   const root = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
   try {
     await sendPhotos(root, print);
+    await queueManyPhotos(join(root, 'click.sqlite'), print);
     await lookAtManyJobs(join(root, 'many.sqlite'), print);
   } finally {
     rmSync(root, { recursive: true, force: true });
@@ -89,6 +90,21 @@ async function sendWithLftp(photos: string, { host, ftpPort, username, password 
   const commands = `set ftp:ssl-allow no; mirror --reverse --parallel=2 ${photos} .; bye`;
   const target = ['-u', `${username},${password}`, `ftp://${host}:${ftpPort}`];
   await promisify(execFile)(program('usr/bin/lftp'), ['-e', commands, ...target], { env });
+}
+
+/** One click on "Upload now" for a whole folder, until all of it is safe in the library. */
+async function queueManyPhotos(file: string, print: PrintRow): Promise<void> {
+  const library = new AssetDatabase(file);
+  const agencies = Array.from({ length: 10 }, (_, index) => `Agency ${index}`);
+  for (const agency of agencies) library.addCustomAgency(agency);
+  const paths = Array.from({ length: 1000 }, (_, index) => `/photos/photo_${index}.jpg`);
+  library.registerAssets(paths.map((path) => sampleAsset({ path, metadata: completeMetadata })));
+  const queue = createTestQueue(() => library);
+  const files = paths.map((sourcePath) => ({ sourcePath, agencies }));
+  const value = await milliseconds(() => queue.handlers.scheduleUploadJobs(CALLER, { files }));
+  if (library.getQueuedUploads().length !== 10_000) throw new Error('Not all photos were queued.');
+  print({ figure: 'Queueing 1,000 photos for ten agencies', value: inMs(value) });
+  library.close();
 }
 
 /** The queue of somebody who has sent files for years, and has just queued thousands. */

@@ -86,10 +86,10 @@ AuthOrder mod_auth_file.c
 AuthUserFile ${passwords}
 VRootEngine on
 DefaultRoot ~
+${options.settings ?? ''}
 AllowOverwrite on
 AllowStoreRestart on
 ExtendedLog ${folder}/asked ALL asked
-${options.settings ?? ''}
 </Global>
 TLSEngine on
 TLSProtocol TLSv1.2 TLSv1.3

@@ -50,6 +50,7 @@ export function createUploadServices(dependencies: Dependencies) {
     readTechnicalMetadata,
     inspectAsset: assets.inspectAsset,
     settleWords: assets.settleWords,
+    now: assets.now,
     tellStatuses: assets.tellStatuses,
     hashFile: createHashWorkers(join(appRoot, 'src/main/features/uploads/queue/hash-files.worker.js')),
     isAccountAuthenticated: account.isAuthenticated,

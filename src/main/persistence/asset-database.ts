@@ -76,7 +76,7 @@ function openLibrary(db: Connection): Library {
 
   const preferences = createPreferences(context);
   const agencyRules = createAgencyRules(context, store, eligibility, preferences);
-  const scheduling = createUploadScheduling(context, store, agencyRules);
+  const scheduling = createUploadScheduling(context, store, eligibility, agencyRules);
   const folders = createFolderCollections(context);
   seedAgencies(context, { ...preferences, ...agencyRules });
   const stopFlushing = flushInBackground(db);

@@ -7,6 +7,41 @@ export const uploadStrings: TranslationTable = {
     'Het externe bestand “{1}” bestaat al. Er is niets overschreven.',
     'Die Datei „{1}“ ist auf dem Server schon vorhanden. Nichts wurde überschrieben.',
   ],
+  'The server of {1} rejected the saved login. Check it in Agency settings.': [
+    'El servidor de {1} rechazó el acceso guardado. Compruébalo en la configuración de agencias.',
+    'De server van {1} heeft de bewaarde aanmelding geweigerd. Controleer die in de bureau-instellingen.',
+    'Der Server von {1} hat die gespeicherte Anmeldung abgelehnt. Bitte in den Agentureinstellungen prüfen.',
+  ],
+  'No secure connection to the server of {1} could be made. Nothing was sent.': [
+    'No se pudo establecer una conexión segura con el servidor de {1}. No se envió nada.',
+    'Er kon geen beveiligde verbinding met de server van {1} worden gemaakt. Er is niets verzonden.',
+    'Zum Server von {1} kam keine sichere Verbindung zustande. Nichts wurde gesendet.',
+  ],
+  'The server of {1} could not be found. Check its address in Agency settings.': [
+    'No se encontró el servidor de {1}. Comprueba su dirección en la configuración de agencias.',
+    'De server van {1} is niet gevonden. Controleer het adres in de bureau-instellingen.',
+    'Der Server von {1} wurde nicht gefunden. Bitte seine Adresse in den Agentureinstellungen prüfen.',
+  ],
+  'The server’s host key changed. Connection refused for security.': [
+    'La clave de host del servidor ha cambiado. Conexión rechazada por seguridad.',
+    'De hostsleutel van de server is gewijzigd. Verbinding om veiligheidsredenen geweigerd.',
+    'Der Hostschlüssel des Servers hat sich geändert. Die Verbindung wurde zur Sicherheit abgelehnt.',
+  ],
+  'The server of {1} did not answer.': [
+    'El servidor de {1} no respondió.',
+    'De server van {1} gaf geen antwoord.',
+    'Der Server von {1} hat nicht geantwortet.',
+  ],
+  'The connection to the server of {1} was lost.': [
+    'Se perdió la conexión con el servidor de {1}.',
+    'De verbinding met de server van {1} is verbroken.',
+    'Die Verbindung zum Server von {1} ist abgebrochen.',
+  ],
+  'The web site of {1} could not be reached.': [
+    'No se pudo acceder al sitio web de {1}.',
+    'De website van {1} is niet bereikbaar.',
+    'Die Website von {1} war nicht erreichbar.',
+  ],
   'Automated transfer is not configured for {1}.': [
     'La transferencia automática no está configurada para {1}.',
     'Automatische overdracht is niet ingesteld voor {1}.',

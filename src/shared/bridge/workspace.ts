@@ -64,12 +64,13 @@ import type {
   ListedUploadJob,
   MovedUpload,
   PreflightResult,
-  ScheduledUpload,
+  ScheduledFile,
   UploadFailureDiagnostic,
   UploadItem,
   UploadJobFilter,
   UploadQueueItem,
   UploadQueueItemFilter,
+  UploadRequest,
 } from '../records/upload.ts';
 import type { InspectorSelection } from '../records/window.ts';
 import { type BridgeHandlers, type Broadcasts, notice, type PageBridge, request, subscription } from './method.ts';
@@ -192,11 +193,11 @@ export const workspaceBridge = {
     retryUploadJob: request<(id: number) => true>(),
     /** Those of the agencies that nothing is saved for to sign in with. */
     getUnconnectedAgencies: request<(input: { sourcePath: string; agencies: string[] }) => string[]>(),
-    /** All agencies get their job, or none does and the reason is thrown. */
-    scheduleUploadJobs:
-      request<
-        (input: { sourcePath: string; agencies: string[]; scheduledAt?: string; batchId?: string }) => ScheduledUpload[]
-      >(),
+    /**
+     * Answers what became of each file: all its agencies get their job, or none does. The whole request is in the
+     * library when the answer comes, and nothing of it before.
+     */
+    scheduleUploadJobs: request<(request: UploadRequest) => ScheduledFile[]>(),
     runPlannedUploadsNow: request<(input: { all?: boolean; jobIds?: number[]; jobId?: number }) => MovedUpload[]>(),
     reschedulePlannedUploadBatch:
       request<(input: { jobIds: number[]; scheduledAt: string }) => { count: number; scheduledAt: string }>(),

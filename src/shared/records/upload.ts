@@ -84,6 +84,19 @@ export interface UploadJobFilter {
 
 export type ScheduledUpload = Pick<UploadJob, 'id' | 'agency' | 'stage'>;
 
+/** What the user wants to send with one click, now or at `scheduledAt`. */
+export interface UploadRequest {
+  files: { sourcePath: string; agencies: string[] }[];
+  scheduledAt?: string;
+  batchId?: string;
+}
+
+/** What became of one file of a request: its jobs, or why it has none. */
+export interface ScheduledFile {
+  jobs: ScheduledUpload[];
+  refusal: string;
+}
+
 /** One asset at one agency, as the user or the queue names it. */
 export interface UploadItem {
   sourcePath: string;

@@ -58,6 +58,8 @@ interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
     assets: WorkspaceGroup<'assets'>;
     metadata: WorkspaceGroup<'metadata'>;
   };
+  /** Where the file is by now that the caller's page names by this path. */
+  now(caller: Caller, path: string): string;
   /** The full record of one file; null without a path. Fails when the file cannot be read. */
   inspectAsset(path: unknown): Promise<AssetRecord | null>;
   /** Brings the words inside a file and those of the library together; see `createWordSettling`. */
@@ -177,6 +179,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
           getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
       },
     },
+    now,
     fileAt: turns.fileAt,
     runOn: turns.runOn,
     inspectAsset,

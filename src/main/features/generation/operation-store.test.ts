@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -46,6 +46,15 @@ test('a lost body is not replaced by another one', async () => {
   await store.payload(await begin(store), async () => parts);
   rmSync(`${statePath}.payloads`, { recursive: true });
   await expect(store.payload(await begin(store), async () => parts)).rejects.toThrow('snapshot is missing');
+});
+
+test('a body that goes while the next one is written stops nothing', async () => {
+  const store = open();
+  await store.payload(await begin(store), async () => parts);
+  // Listed, but gone when it is looked at.
+  symlinkSync('gone', join(`${statePath}.payloads`, 'b.json'));
+  const next = await begin(store, '/photos/lake.jpg');
+  await expect(store.payload(next, async () => parts)).resolves.toMatchObject({ operation: { phase: 'submitting' } });
 });
 
 test('bodies have limited room, which half-written ones of a killed program do not use up', async () => {

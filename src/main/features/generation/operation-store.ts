@@ -128,7 +128,9 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
 
   async function writeSnapshot(operation: PendingOperation, body: string): Promise<void> {
     const names = await readdir(folder).catch(() => []);
-    const sizes = await Promise.all(names.map(async (name) => (await stat(join(folder, name))).size));
+    // Another operation's body goes as soon as the server has its job.
+    const sizeOf = (name: string) => stat(join(folder, name)).then(({ size }) => size, noneIfGone);
+    const sizes = await Promise.all(names.map(sizeOf));
     const total = sizes.reduce((sum, size) => sum + size, Buffer.byteLength(body));
     if (total > maxPayloadBytes) {
       throw new Error(
@@ -256,6 +258,11 @@ function newOperation(
     ...(previous && !jobId && { legacy_uncertain: true as const }),
     ...(settings && { settings_snapshot: structuredClone(settings) }),
   };
+}
+
+function noneIfGone(error: unknown): 0 {
+  if (errorCode(error) === 'ENOENT') return 0;
+  throw error;
 }
 
 /** Null when there is none; any other trouble means that nobody knows what it holds. */

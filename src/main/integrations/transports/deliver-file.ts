@@ -1,6 +1,6 @@
 import { ui } from '../../../shared/ui.ts';
 import type { Route } from './agency-routes.ts';
-import type { FileUpload, ServerConnection } from './server-connection.ts';
+import { type FileUpload, type ServerConnection, ServerError } from './server-connection.ts';
 import { TransferError, type TransferOptions, type TransferResult } from './types.ts';
 
 interface Steps {
@@ -103,6 +103,8 @@ function createVerification({ verifySource }: TransferOptions) {
 interface Partial {
   name: string;
   bytes: number;
+  /** Nobody has looked: this upload has left nothing, and whatever else lies there is written over. */
+  isUnseen?: boolean;
 }
 
 /** What an earlier attempt of this job has left. Anything else under its temporary name goes. */
@@ -114,10 +116,10 @@ async function findPartial(
 ): Promise<Partial> {
   const size = job.fileSizeBytes;
   let name = `.ferlane-${job.id}.part`;
+  // Job numbers repeat in every library: without bytes sent, a file of this name is another one's.
+  if (job.bytesSent === 0 || job.resetPartial) return { name, bytes: 0, isUnseen: true };
   let bytes = (await connection.sizeOf(name)) ?? 0;
-  // Job numbers repeat in every library: without bytes sent, the file is another one's.
-  const isOwn = job.bytesSent > 0 && !job.resetPartial;
-  if (bytes === 0 && isOwn) {
+  if (bytes === 0) {
     const former = `.pellwick-${job.id}.part`;
     bytes = (await connection.sizeOf(former)) ?? 0;
     if (bytes > 0) name = former;
@@ -127,7 +129,6 @@ async function findPartial(
     log('remote.partial-removed', { remoteName: connection.pathOf(name), reason });
     bytes = 0;
   };
-  if (bytes > 0 && !isOwn) await discard('not left by this upload; starting from zero');
   log('remote.partial-checked', { remoteName: connection.pathOf(name), bytes, expectedBytes: size });
   if (bytes > size) await discard('larger than source').catch(() => {});
   if (bytes > size) bytes = 0;
@@ -141,7 +142,7 @@ async function sendWhole(
   route: Route,
   options: TransferOptions,
   { log, onSending, onRead, finish }: Steps & Pick<FileUpload, 'onRead'>,
-  { name, bytes }: Partial,
+  { name, bytes, isUnseen = false }: Partial,
 ): Promise<void> {
   const { job, onProgress } = options;
   const size = job.fileSizeBytes;
@@ -149,17 +150,30 @@ async function sendWhole(
   let offset = connection.resumeFrom(bytes);
   const isComplete = bytes > 0 && offset === size;
   for (let attempt = 1; ; attempt++) {
-    // Both in one go: between them, what lies on the server would belong to nobody.
+    let isOpened = false;
+    const onOpened = () => {
+      isOpened = true;
+      onProgress(Math.min(size, Math.max(1, offset)));
+    };
+    // Both in one go: between them, what lies on the server would belong to nobody. Unless that is another one's.
     const told = options.onResume(offset);
-    onProgress(Math.min(size, Math.max(1, offset)));
+    if (!isUnseen) onOpened();
     await told;
     if (isComplete) return log('remote.complete-partial-recovered', { remoteName, bytes });
     log('transfer.start', { attempt, offsetBytes: offset, expectedBytes: size });
     onSending();
     let taken: number;
     try {
-      taken = await connection.send({ path: job.sourcePath, size, name, offset, onProgress, onRead, onLog: log });
+      const file = { path: job.sourcePath, size, name, offset };
+      taken = await connection.send({ ...file, onOpened, onProgress, onRead, onLog: log });
     } catch (error) {
+      // Some servers write over nothing.
+      const isRefused = error instanceof ServerError && error.failure === 'refused';
+      if (isRefused && !isOpened && (await connection.sizeOf(name)) !== null) {
+        await connection.remove(name);
+        log('remote.partial-removed', { remoteName, reason: 'not left by this upload' });
+        continue;
+      }
       if (route.isDirect && connection.isOpen) await connection.remove(name).catch(() => {});
       throw error;
     }

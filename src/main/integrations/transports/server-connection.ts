@@ -52,6 +52,8 @@ export interface FileUpload {
   /** Its name on the server. With an offset of 0, a file of this name is written over. */
   name: string;
   offset: number;
+  /** Called when the server is about to take the first byte: what lay under the name is written over by now. */
+  onOpened(): void;
   onProgress(bytes: number): void;
   /** Called when the last byte has left the disk: the server may still wait for it. */
   onRead(): void;

@@ -60,7 +60,7 @@ test('a server that takes one block at a time gets them so', async () => {
   await connection.signIn();
   const events: string[] = [];
   const onLog = (event: string) => void events.push(event);
-  const calls = { onProgress: () => {}, onRead: () => {}, onLog };
+  const calls = { onOpened: () => {}, onProgress: () => {}, onRead: () => {}, onLog };
   const upload = { path, size: photo.length, name: 'photo.jpg', offset: 0, ...calls };
   expect(await connection.send(upload)).toBe(photo.length);
   expect(events).toContain('transfer.pipelined-fallback');

@@ -91,6 +91,7 @@ export function createSftpConnection(login: ServerLogin, client: Client, readSou
     const handle = await ask<Buffer>((server, answer) => server.open(pathOf(name), flags, answer)).catch((error) => {
       throw folder && error.code === String(ssh2.utils.sftp.STATUS_CODE.NO_SUCH_FILE) ? missingFolder(folder) : error;
     });
+    upload.onOpened();
     const server = sftp as SFTPWrapper & { maxOpenHandles?: number };
     const blockBytes = server.maxOpenHandles === undefined ? BLOCK_BYTES : LARGE_BLOCK_BYTES;
     const chunks = readSource(upload, blockBytes * Math.floor((1024 * 1024) / blockBytes));

@@ -256,6 +256,18 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     expect(readFileSync(upload.remote).equals(upload.content)).toBe(true);
   });
 
+  test('a server that writes over nothing gets the file all the same', async () => {
+    const strict = await startTestServers({ settings: 'AllowOverwrite off' });
+    const upload = makeJob(strict.byName.FTP, { size: 1000 });
+    const left = join(strict.files.folder, `.ferlane-${upload.job.id}.part`);
+    writeFileSync(left, randomBytes(900));
+    chmodSync(left, 0o666);
+    await upload.send();
+    expect(upload.events).toContain('remote.partial-removed');
+    expect(readFileSync(upload.remote).equals(upload.content)).toBe(true);
+    await strict.stop();
+  });
+
   test('an agency without a way, and an SFTP server that was never verified, are refused before any connection', async () => {
     const { login } = servers.byName['SFTP of ProFTPD'];
     const { username, password } = login;

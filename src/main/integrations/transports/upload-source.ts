@@ -14,11 +14,13 @@ const spare: Buffer[] = [];
 export class UploadSource extends Readable {
   /** Why the file could not be read: that is no fault of the server. */
   failure: unknown;
+  readonly #onOpened: () => void;
   readonly #chunks: SourceChunks;
   readonly #first: ReturnType<SourceChunks['next']>;
 
   constructor(upload: FileUpload, readSource: ReadSource) {
     super({ read() {} });
+    this.#onOpened = upload.onOpened;
     this.#chunks = readSource(upload, CHUNK_BYTES, () => spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK_BYTES));
     // Read while the server prepares itself.
     this.#first = this.#read();
@@ -31,8 +33,9 @@ export class UploadSource extends Readable {
     callback(error);
   }
 
-  /** Only here can be known when the socket is done with a piece. */
+  /** Called once the server has agreed. Only here can be known when the socket is done with a piece. */
   override pipe<Socket extends NodeJS.WritableStream>(socket: Socket): Socket {
+    this.#onOpened();
     this.#writeTo(socket as unknown as Writable).then(
       () => {
         this.push(null);

@@ -99,7 +99,7 @@ describe('saving an asset', () => {
 
 describe('a status', () => {
   const change = (status: DeliveryStatus, before: DeliveryStatus | null = null, details = {}) =>
-    test.library.changeStatus(path, 'Pond5', { status, before, ...details });
+    test.library.changeStatuses(path, { Pond5: { status, before, ...details } });
 
   it.each<[string, string, DeliveryStatus, Partial<AssetRecord>, string | undefined]>([
     ['Shutterstock', 'a blank title', 'To upload', { metadata: {} }, 'To upload'],
@@ -114,7 +114,7 @@ describe('a status', () => {
   ])('stores for %s with %s', (agency, _, status, fields, stored) => {
     const asset = sampleAsset({ metadata: completeMetadata, ...fields });
     test.library.saveAssetState(asset);
-    expect(test.library.changeStatus(asset.path, agency, { status, before: null })).toBe(stored !== undefined);
+    expect(test.library.changeStatuses(asset.path, { [agency]: { status, before: null } })).toBe(stored !== undefined);
     expect(test.statusOf(asset.path, agency)).toBe(stored);
   });
 

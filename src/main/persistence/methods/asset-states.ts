@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import type { AssetMetadata, DeliveryStatus } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, DeliveryStatus, StatusChange } from '../../../shared/records/asset.ts';
 import { gettyMetadataReady } from '../../../shared/rules/agency-metadata.ts';
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
@@ -20,7 +20,7 @@ export function createAssetStates(
   context: LibraryContext,
   store: AssetStore,
   eligibility: MediaEligibility,
-): Pick<AssetRecordOperations, 'saveAssetState' | 'changeStatus' | 'saveFileStat' | 'saveVideoAudioSilence'> {
+): Pick<AssetRecordOperations, 'saveAssetState' | 'changeStatuses' | 'saveFileStat' | 'saveVideoAudioSilence'> {
   const { db, statements } = context;
   const saveStat = db.prepare<[size: number | null, modified: string, path: string]>(
     'UPDATE assets SET file_size_bytes = ?, modified_at = ? WHERE source_path = ?',
@@ -33,7 +33,7 @@ export function createAssetStates(
   );
 
   return {
-    changeStatus: createStatusChanges(context, store, eligibility),
+    changeStatuses: createStatusChanges(context, store, eligibility),
 
     saveAssetState(asset) {
       const path = asset.path || asset.id;
@@ -80,33 +80,42 @@ function createStatusChanges(
   { db, agencyNames, statements }: LibraryContext,
   store: AssetStore,
   eligibility: MediaEligibility,
-): AssetRecordOperations['changeStatus'] {
+): AssetRecordOperations['changeStatuses'] {
   const hasOpenJob = db.prepare<[assetId: string, agencyId: string]>(
     `SELECT 1 FROM upload_jobs WHERE asset_id = ? AND agency_id = ? AND stage IN ${OPEN_STAGES}`,
   );
 
   /** Fewer rules than for showing a status: those are applied whenever it is read. */
-  const allowedStatus = (agency: string, wanted: DeliveryStatus, record: AssetRow): DeliveryStatus => {
-    if (historicalStatuses.has(wanted)) return wanted;
+  const createRules = (record: AssetRow) => {
     const words = statements.getMetadata.get(record.id);
-    if (eligibility(storedMedia(record, words), agency)) return 'Not eligible';
-    if (!isCustomAgency(agency, agencyNames) && filenameIssue(record.original_filename)) return 'Metadata';
+    const media = storedMedia(record, words);
     const metadata = metadataOf(words, statements.getKeywords.all(record.id));
-    return isWaitingForUpload(wanted) && missesMetadata(agency, metadata) ? 'Metadata' : wanted;
+    return (agency: string, wanted: DeliveryStatus): DeliveryStatus => {
+      if (historicalStatuses.has(wanted)) return wanted;
+      if (eligibility(media, agency)) return 'Not eligible';
+      if (!isCustomAgency(agency, agencyNames) && filenameIssue(record.original_filename)) return 'Metadata';
+      return isWaitingForUpload(wanted) && missesMetadata(agency, metadata) ? 'Metadata' : wanted;
+    };
   };
 
-  return (sourcePath, agency, { status, before, ...details }) => {
+  return (sourcePath, changes) => {
     const record = store.behind(sourcePath);
-    const id = agencyId(agency);
-    if (!record || statements.getAgencyName.get(id) === undefined || hasOpenJob.get(record.id, id)) return false;
-    const stored = statements.getAgencies.all(record.id).find(({ agency_id }) => agency_id === id);
-    const happened = historyOf(stored?.delivery_status);
-    if (happened !== historyOf(before) && happened !== historyOf(status)) return false;
-    const allowed = customAgencyStatus(agency, allowedStatus(agency, status, record), agencyNames);
-    const given = Object.entries(details).filter(([, value]) => value !== undefined);
-    const now = { ...(stored && agencyDetails(stored)), ...Object.fromEntries(given) };
-    statements.setAgency.run(agencyColumns(record.id, id, allowed, now));
-    return true;
+    if (!record) return false;
+    const allowedStatus = createRules(record);
+    const rows = new Map(statements.getAgencies.all(record.id).map((row) => [row.agency_id, row]));
+    const change = ([agency, { status, before, ...details }]: [string, StatusChange]): boolean => {
+      const id = agencyId(agency);
+      if (statements.getAgencyName.get(id) === undefined || hasOpenJob.get(record.id, id)) return false;
+      const stored = rows.get(id);
+      const happened = historyOf(stored?.delivery_status);
+      if (happened !== historyOf(before) && happened !== historyOf(status)) return false;
+      const allowed = customAgencyStatus(agency, allowedStatus(agency, status), agencyNames);
+      const given = Object.entries(details).filter(([, value]) => value !== undefined);
+      const now = { ...(stored && agencyDetails(stored)), ...Object.fromEntries(given) };
+      statements.setAgency.run(agencyColumns(record.id, id, allowed, now));
+      return true;
+    };
+    return inOneCommit(db, () => Object.entries(changes).map(change).every(Boolean));
   };
 }
 

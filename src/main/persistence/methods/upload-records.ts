@@ -1,7 +1,6 @@
 import type { UploadJob, UploadJobFilter, UploadQueueItem } from '../../../shared/records/upload.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import {
-  AGENCY_ENABLED,
   IS_EXCLUDED,
   IS_INCLUDED,
   IS_MARKED_AS_QUEUED,
@@ -12,7 +11,8 @@ import {
   STAGE_ORDER,
 } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
-import type { QueuedUpload, UploadRecordOperations } from '../operations.ts';
+import type { UploadRecordOperations } from '../operations.ts';
+import { createQueuedUploads } from './queued-uploads.ts';
 
 /** What is queued, planned, running and sent. Jobs of agencies that are switched off are kept, but not listed. */
 export function createUploadRecords({ db, agencyNames }: LibraryContext, store: AssetStore): UploadRecordOperations {
@@ -26,6 +26,17 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
   const readJob = db.prepare<[id: number], UploadJob>(`SELECT ${JOB_COLUMNS} ${JOB_TABLES} WHERE job.id = ?`);
   const readItems = db.prepare<[], UploadQueueItem>(queueItems(IS_SHOWN));
   const readOrphans = db.prepare<[], UploadQueueItem>(queueItems(`${IS_MARKED_AS_QUEUED} AND ${HAS_NO_OPEN_JOB}`));
+
+  const count = (filter: UploadJobFilter): number => {
+    const { where, values } = conditions(filter);
+    const countWhere = (condition: string) => {
+      const sql = `SELECT count(*) FROM upload_jobs job WHERE ${condition}`;
+      const statement = db.prepare<unknown[], number>(sql).pluck();
+      return statement.get(...values) ?? 0;
+    };
+    // Two counts in the indexes are many times faster than asking of each job whether it is listed.
+    return countWhere(where) - countWhere(`${where} AND ${IS_EXCLUDED}`);
+  };
 
   return {
     authorizeDuplicateUpload(sourcePath, agencyName) {
@@ -46,78 +57,15 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
       return db.prepare<unknown[], UploadJob>(sql).all(...values, filter.limit ?? -1, filter.offset ?? 0);
     },
 
-    countUploadJobs(filter = {}) {
-      const { where, values } = conditions(filter);
-      const count = (condition: string) => {
-        const sql = `SELECT count(*) FROM upload_jobs job WHERE ${condition}`;
-        return (
-          db
-            .prepare<unknown[], number>(sql)
-            .pluck()
-            .get(...values) ?? 0
-        );
-      };
-      // Two counts in the indexes are many times faster than asking of each job whether it is listed.
-      return count(where) - count(`${where} AND ${IS_EXCLUDED}`);
-    },
+    // The finished ones of a few days lie together in their index, those of all other days do not.
+    countUploadJobs: ({ finishedOutside, ...filter } = {}) =>
+      count(filter) - (finishedOutside ? count({ ...filter, finishedWithin: finishedOutside }) : 0),
 
     getQueuedUploads: createQueuedUploads(db),
 
     getUploadQueueItems: (filter = {}) => (filter.queuedWithoutJob ? readOrphans : readItems).all(),
   };
 }
-
-/** The queue looks every second: the jobs are read again only when something was written since. */
-function createQueuedUploads(db: LibraryContext['db']): UploadRecordOperations['getQueuedUploads'] {
-  const countChanges = db.prepare<[], number>('SELECT total_changes()').pluck();
-  const readAgencies = db.prepare<[], AgencyChoice>(`
-    SELECT id, name, ${AGENCY_ENABLED} AS enabled, COALESCE(include_photos, 1) AS photo, COALESCE(include_videos, 1) AS video
-    FROM agencies LEFT JOIN agency_inclusion inclusion ON agency_id = id`);
-  // Thousands of rows: read bare, and in the order of their index, they take a fifth of the time.
-  const readStage = db
-    .prepare<[stage: string], QueuedRow>(`
-      SELECT job.id, failure_code, retry_count, finished_at, agency_id, source_path, media_kind, file_size_bytes
-      FROM upload_jobs job CROSS JOIN assets asset ON asset.id = asset_id
-      WHERE stage = ? ORDER BY ${STAGE_ORDER}`)
-    .raw();
-
-  const read = (): QueuedUpload[] => {
-    const agencies = new Map(readAgencies.all().map((agency) => [agency.id, agency]));
-    return (['uploading', 'waiting', 'failed'] as const).flatMap((stage) =>
-      readStage.all(stage).flatMap((row) => {
-        const [id, failureCode, retryCount, finishedAt, agencyId, sourcePath, mediaKind, fileSizeBytes] = row;
-        const agency = agencies.get(agencyId);
-        if (!agency?.enabled || !agency[mediaKind]) return [];
-        const file = { sourcePath, mediaKind, fileSizeBytes, agency: agency.name };
-        return [{ id, stage, failureCode, retryCount, finishedAt, ...file }];
-      }),
-    );
-  };
-
-  let known: { changes: number | undefined; jobs: readonly QueuedUpload[] } = { changes: -1, jobs: [] };
-  return () => {
-    const changes = countChanges.get();
-    if (known.changes !== changes) known = { changes, jobs: read() };
-    return known.jobs;
-  };
-}
-
-interface AgencyChoice extends Record<QueuedUpload['mediaKind'], number> {
-  id: string;
-  name: string;
-  enabled: number;
-}
-
-type QueuedRow = [
-  id: number,
-  failureCode: QueuedUpload['failureCode'],
-  retryCount: number,
-  finishedAt: string | null,
-  agencyId: string,
-  sourcePath: string,
-  mediaKind: QueuedUpload['mediaKind'],
-  fileSizeBytes: number | null,
-];
 
 /** What comes from a page decides nothing but which values the statement compares with. */
 function conditions({ stages, sourcePath, finishedWithin, finishedOutside }: UploadJobFilter) {

@@ -8,8 +8,10 @@ import {
   selectionConflict,
   selectionMessage,
 } from '../../../shared/rules/exclusive-agencies.ts';
+import { issue as issueOf } from '../../../shared/rules/filename-rules.ts';
 import { issues as gettyKeywordIssues } from '../../../shared/rules/getty-keywords.ts';
 import { ui } from '../../../shared/ui.ts';
+import { storedMedia } from '../database/asset-reader.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { metadataOf } from '../database/row-mappers.ts';
@@ -17,6 +19,7 @@ import type { AssetRow } from '../database/rows.ts';
 import { OPEN_STAGES } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
 import { agencyOwnIssue, GETTY, isWaitingForUpload } from '../helpers/delivery-status.ts';
+import type { MediaEligibility, StoredMedia } from '../helpers/media-eligibility.ts';
 import type { AgencyRuleOperations, UploadSchedulingOperations } from '../operations.ts';
 
 const QUEUED: readonly (DeliveryStatus | undefined)[] = ['In queue', 'Queued', 'Uploading'];
@@ -25,7 +28,8 @@ const QUEUED: readonly (DeliveryStatus | undefined)[] = ['In queue', 'Queued', '
 export function createUploadScheduling(
   { db, agencyNames, statements }: LibraryContext,
   store: AssetStore,
-  { mediaEligibilityIssue, enforceFilenameRuleStatus }: AgencyRuleOperations,
+  eligibility: MediaEligibility,
+  { enforceFilenameRuleStatus }: AgencyRuleOperations,
 ): UploadSchedulingOperations {
   const readInclusion = db.prepare<
     [agencyId: string],
@@ -58,8 +62,10 @@ export function createUploadScheduling(
       const asset = store.behind(sourcePath);
       if (!asset) throw new Error(ui('The selected asset is not in the library database.'));
       const names = [...new Set(requested)];
-      const metadata = metadataOf(statements.getMetadata.get(asset.id), statements.getKeywords.all(asset.id));
-      for (const name of names) checkRules(name, asset, metadata);
+      const words = statements.getMetadata.get(asset.id);
+      const metadata = metadataOf(words, statements.getKeywords.all(asset.id));
+      const media = storedMedia(asset, words);
+      for (const name of names) checkRules(name, asset, media, metadata);
 
       const stage = scheduledAt === null ? 'waiting' : 'planned';
       const job = { stage, scheduledAt, batchId, createdAt: new Date().toISOString(), assetId: asset.id } as const;
@@ -87,13 +93,13 @@ export function createUploadScheduling(
   }
 
   /** What the file and its words are like. */
-  function checkRules(agency: string, asset: AssetRow, metadata: AssetMetadata): void {
+  function checkRules(agency: string, asset: AssetRow, media: StoredMedia, metadata: AssetMetadata): void {
     if (!agencyNames.includes(agency)) throw new Error(ui`Unknown agency: ${agency}`);
     if (agency === GETTY) checkGetty(metadata);
-    const { extension, media_kind, source_path } = asset;
-    refuseFor(mediaEligibilityIssue(extension, media_kind, agency, source_path));
-    if (agency === 'VideoHive') refuseFor(agencyOwnIssue(agency, { metadata, isVideo: media_kind === 'video' }));
-    const filenameIssue = enforceFilenameRuleStatus(source_path, agency);
+    refuseFor(eligibility(media, agency));
+    if (agency === 'VideoHive') refuseFor(agencyOwnIssue(agency, { metadata, isVideo: asset.media_kind === 'video' }));
+    // Most names break no rule, whatever the agency.
+    const filenameIssue = issueOf(asset.original_filename) && enforceFilenameRuleStatus(asset.source_path, agency);
     if (filenameIssue) throw new Error(ui`Filename does not meet ${agency} requirements: ${filenameIssue}`);
   }
 

@@ -125,7 +125,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
 
   function fill(asset: AssetRecord): void {
     records.take(asset);
-    form.fill(asset, isAlone(), () => refreshCategories(context, asset));
+    form.fill(asset, isAlone(), () => refreshCategories(context, asset, isAlone()));
     extensions.updateMetadataCharacterCounts?.();
     if (isAlone()) keywords.showKeywords(asset);
     else keywords.release();

@@ -67,7 +67,9 @@ export function statusLabel({ status, preflightReason = '' }: QueueListEntry): H
 export function createEntryRow(section: 'waiting' | 'failed', commands: EntryCommands): Row<QueueListEntry> {
   return createBuiltRow(element('li', { className: 'upload-row' }), (entry) => {
     const { filename, agency, sourcePath, fileSizeBytes, preflightBlocked = false } = entry;
-    const note = joined(entry.note, entry.preflightReason, entry.metadataWarning);
+    // "Uploaded anyway" would contradict a failure.
+    const warning = section === 'waiting' ? entry.metadataWarning : null;
+    const note = joined(entry.note, entry.preflightReason, warning);
     const about = facts(own(agency), own(folderOf(sourcePath)), mediaName(entry), uploadSize(fileSizeBytes));
     const remove = textButton(ui('Remove'), (button) => commands.remove(entry, button), 'upload-remove');
     remove.setAttribute(

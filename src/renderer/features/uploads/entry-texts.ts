@@ -5,6 +5,7 @@ const BYTES_PER_MB = 1_000_000;
 /** Agencies count in decimal megabytes; nothing for an unknown size. */
 export function uploadSize(bytes: number | null | undefined): string {
   if (!bytes || bytes < 0 || !Number.isFinite(bytes)) return '';
+  if (bytes < BYTES_PER_MB / 10) return `${Math.ceil(bytes / 1000)} kB`;
   return bytes >= 1000 * BYTES_PER_MB
     ? `${(bytes / (1000 * BYTES_PER_MB)).toFixed(2)} GB`
     : `${(bytes / BYTES_PER_MB).toFixed(1)} MB`;

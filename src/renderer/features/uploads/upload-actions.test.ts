@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
+import type { UploadRequest } from '../../../shared/records/upload.ts';
 import type { WorkspaceBindings } from '../../runtime/context.ts';
 import { createRendererContext } from '../../runtime/create-context.ts';
 import { assetIndex } from '../../runtime/keys.ts';
@@ -25,7 +26,9 @@ interface Scene {
 
 async function open({ photos, unconnected = [], queued = [] }: Scene) {
   const toasts: string[] = [];
-  const scheduleUploadJobs = vi.fn(async ({ agencies }: { agencies: string[] }) => agencies);
+  const scheduleUploadJobs = vi.fn(async ({ files }: UploadRequest) =>
+    files.map(({ agencies }) => ({ jobs: agencies, refusal: '' })),
+  );
   const context = createRendererContext({
     getUnconnectedAgencies: async ({ agencies }: { agencies: string[] }) =>
       agencies.filter((agency) => unconnected.includes(agency)),
@@ -38,7 +41,6 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
   state.selection.index = assetIndex(0);
   state.selection.indexes = new Set(state.assets.items.map((_asset, index) => assetIndex(index)));
   const statusOf = ({ path }: AssetRecord, agency: string) => photos[path]?.[agency] ?? 'Not eligible';
-  const changeStatuses = vi.fn(async () => true);
   context.bindings = {
     agencyNames: AGENCIES,
     showMoveToast: (message: string) => toasts.push(message),
@@ -47,13 +49,12 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
     filenameRuleIssues: () => [],
     assetCanUploadToAgency: (asset: AssetRecord, agency: string) => statusOf(asset, agency) !== 'Not eligible',
     getSelectedUploadTargets: () => AGENCIES,
-    changeStatuses,
   } as unknown as WorkspaceBindings;
   for (const name of ['renderAgencies', 'renderGrid'] as const) actions.define(name, () => {});
   initialize(context);
   const button = (id: string) => document.querySelector(`#${id}`) as HTMLButtonElement;
   await vi.waitFor(() => expect(button('upload-now').title).not.toBe('Checking upload queue…'));
-  return { context, toasts, scheduleUploadJobs, changeStatuses, button };
+  return { context, toasts, scheduleUploadJobs, button };
 }
 
 const tick = (agency: string) =>
@@ -72,7 +73,7 @@ test('what is ready and connected is queued; the closing message names the rest'
   expect(toasts).toEqual([
     '1/2 selected items moved to the upload queue. Skipped: Pond5: not connected; Dreamstime: incomplete metadata.',
   ]);
-  expect(scheduleUploadJobs.mock.calls).toEqual([[{ sourcePath: '/a.jpg', agencies: ['Shutterstock'] }]]);
+  expect(scheduleUploadJobs.mock.calls).toEqual([[{ files: [{ sourcePath: '/a.jpg', agencies: ['Shutterstock'] }] }]]);
 });
 
 test('what is in the queue already is locked and not sent again', async () => {
@@ -105,9 +106,9 @@ test('a plan needs a time in the future, and its files share one batch', async (
   submit();
   await vi.waitFor(() => expect(dialog.open).toBe(false));
   expect(toasts).toEqual(['2/2 selected items added to the scheduled upload queue.']);
-  const plans = scheduleUploadJobs.mock.calls.map(([input]) => input as unknown as Record<string, string>);
-  expect(new Set(plans.map(({ batchId }) => batchId)).size).toBe(1);
-  expect(plans[0]?.scheduledAt).toBe(new Date('2099-01-01T10:00').toISOString());
+  expect(scheduleUploadJobs.mock.calls).toMatchObject([
+    [{ files: [{}, {}], batchId: expect.any(String), scheduledAt: new Date('2099-01-01T10:00').toISOString() }],
+  ]);
 });
 
 test('nothing is queued when the permission for a repeat could not be saved', async () => {

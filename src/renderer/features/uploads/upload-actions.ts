@@ -115,14 +115,14 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     locks.apply();
     const skipped: SkippedAgencies = new Map();
     const plan = time ? { scheduledAt: time.toISOString(), batchId: crypto.randomUUID() } : {};
-    let queued = 0;
     try {
-      const jobs = await api.getUploadJobs({ stages: ACTIVE_STAGES });
-      const active = new Set(jobs.map(({ sourcePath, agency }) => `${sourcePath}\0${agency}`));
-      for (const item of items) {
-        const agencies = await agenciesToQueue(item, active, skipped);
-        if (agencies.length > 0 && (await queue(item.asset, agencies, plan))) queued += 1;
+      const files = withoutConflicts(await filesToQueue(items, skipped));
+      const named = files.map(({ asset, agencies }) => ({ sourcePath: asset.path, agencies }));
+      const scheduled = files.length > 0 ? await api.scheduleUploadJobs({ files: named, ...plan }) : [];
+      for (const [index, { refusal }] of scheduled.entries()) {
+        if (refusal) console.warn(`Could not queue ${files[index]?.asset.name}:`, refusal);
       }
+      const queued = scheduled.filter(({ jobs }) => jobs.length > 0).length;
       actions.renderGrid();
       void extensions.refreshFerlaneUploadQueue?.();
       const text = time
@@ -139,49 +139,51 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     }
   }
 
-  /** The asset's agencies that are ready and connected; the others are noted with their reasons. */
-  async function agenciesToQueue(
-    { asset, agencies }: UploadRequestItem,
-    active: ReadonlySet<string>,
+  /** Each asset with its agencies that are ready and connected; the others are noted with their reasons. */
+  async function filesToQueue(
+    items: readonly UploadRequestItem[],
     skipped: SkippedAgencies,
-  ): Promise<string[]> {
-    const statuses = new Map(agencies.map((agency) => [agency, bindings.agencyDeliveryStatus(asset, agency)]));
-    const ready = agencies.filter(
-      (agency) => statuses.get(agency) === 'To upload' && !active.has(`${asset.path}\0${agency}`),
-    );
-    const unconnected =
-      ready.length > 0 ? await api.getUnconnectedAgencies({ sourcePath: asset.path, agencies: ready }) : [];
-    for (const agency of unconnected) skipped.set(agency, ui('not connected'));
-    for (const agency of agencies) {
-      const reason = skippedReason(statuses.get(agency) ?? '');
-      if (!ready.includes(agency) && !skipped.has(agency) && reason) skipped.set(agency, reason);
-    }
-    return ready.filter((agency) => !unconnected.includes(agency));
+  ): Promise<UploadRequestItem[]> {
+    const jobs = await api.getUploadJobs({ stages: ACTIVE_STAGES });
+    const active = new Set(jobs.map(({ sourcePath, agency }) => `${sourcePath}\0${agency}`));
+    const judged = items.map(({ asset, agencies }) => {
+      const statuses = new Map(agencies.map((agency) => [agency, bindings.agencyDeliveryStatus(asset, agency)]));
+      const isReady = (agency: string) =>
+        statuses.get(agency) === 'To upload' && !active.has(`${asset.path}\0${agency}`);
+      return { asset, statuses, ready: agencies.filter(isReady) };
+    });
+    const unconnected = await unconnectedOf(judged);
+    return judged.map(({ asset, statuses, ready }) => {
+      const missing = unconnected.get(asset.isVideo === true);
+      for (const agency of ready) if (missing?.has(agency)) skipped.set(agency, ui('not connected'));
+      for (const [agency, status] of statuses) {
+        const reason = skippedReason(status);
+        if (!ready.includes(agency) && !skipped.has(agency) && reason) skipped.set(agency, reason);
+      }
+      return { asset, agencies: ready.filter((agency) => !missing?.has(agency)) };
+    });
   }
 
-  async function queue(
-    asset: AssetRecord,
-    agencies: string[],
-    plan: { scheduledAt?: string; batchId?: string },
-  ): Promise<boolean> {
-    try {
-      const exclusive = bindings.agencyNames.filter((agency) =>
-        isExclusive(agency, state.delivery.agencyInclusion[agency]?.exclusive),
-      );
+  /** By whether the file is a video: those may have a login of their own. */
+  async function unconnectedOf(files: readonly { asset: AssetRecord; ready: string[] }[]) {
+    const ask = async (isVideo: boolean): Promise<[boolean, Set<string>]> => {
+      const ofKind = files.filter(({ asset, ready }) => (asset.isVideo === true) === isVideo && ready.length > 0);
+      const sourcePath = ofKind[0]?.asset.path;
+      if (!sourcePath) return [isVideo, new Set()];
+      const agencies = [...new Set(ofKind.flatMap(({ ready }) => ready))];
+      return [isVideo, new Set(await api.getUnconnectedAgencies({ sourcePath, agencies }))];
+    };
+    return new Map(await Promise.all([ask(false), ask(true)]));
+  }
+
+  function withoutConflicts(files: readonly UploadRequestItem[]): UploadRequestItem[] {
+    const exclusive = bindings.agencyNames.filter((agency) =>
+      isExclusive(agency, state.delivery.agencyInclusion[agency]?.exclusive),
+    );
+    return files.filter(({ asset, agencies }) => {
       const conflict = selectionConflict(agencies, exclusive);
-      if (conflict) {
-        showMoveToast(ui`${asset.name}: ${selectionMessage(conflict)}`);
-        return false;
-      }
-      // The queue takes only what the library holds as "To upload"; until now that was derived.
-      const ready = Object.fromEntries(agencies.map((agency) => [agency, { status: 'To upload' as const }]));
-      if (!(await bindings.changeStatuses(asset, ready)))
-        throw new Error(`Could not save ${asset.name} before queuing it.`);
-      const jobs = await api.scheduleUploadJobs({ sourcePath: asset.path, agencies, ...plan });
-      return jobs.length > 0;
-    } catch (error) {
-      console.warn(`Could not queue ${asset.name}:`, error);
-      return false;
-    }
+      if (conflict) showMoveToast(ui`${asset.name}: ${selectionMessage(conflict)}`);
+      return agencies.length > 0 && !conflict;
+    });
   }
 }

@@ -65,6 +65,7 @@ test('the speed is that of the last three seconds, and starts over with the tran
 test.each([
   [999_999_999, '1000.0 MB'],
   [1_000_000_000, '1.00 GB'],
+  [42_300, '43 kB'],
   [0, ''],
   [null, ''],
 ])('%s bytes are shown as "%s"', (bytes, text) => expect(uploadSize(bytes)).toBe(text));

@@ -96,7 +96,7 @@ describe('a file found in another folder', () => {
     await fixture.scan();
     const [record] = fixture.shown() as [AssetRecord];
     await fixture.metadata.saveAssetState(fixture.caller, { ...record, metadata });
-    fixture.library.changeStatus(from, 'Shutterstock', { status: 'Online', before: null });
+    fixture.library.changeStatuses(from, { Shutterstock: { status: 'Online', before: null } });
     const folder = join(fixture.root, 'elsewhere');
     mkdirSync(folder, { recursive: true });
     const to = join(folder, 'a.jpg');

@@ -17,12 +17,10 @@ export function createStatusChanges({ getDatabase, turns, publish }: StatusDepen
     const library = getDatabase();
     if (!library || typeof sourcePath !== 'string') return false;
     const { path } = turns.fileAt(sourcePath);
-    const taken = library.inOneCommit(() =>
-      Object.entries(changes).map(([agency, change]) => library.changeStatus(path, agency, change)),
-    );
+    const areTaken = library.changeStatuses(path, changes);
     // Also after a refusal: the page has shown its change already.
     tellStatuses(path);
-    return taken.every(Boolean);
+    return areTaken;
   }
 
   /** Whoever writes statuses in the library tells all windows by this. */

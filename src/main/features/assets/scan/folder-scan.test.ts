@@ -328,7 +328,7 @@ test('new content at a known path drops the old metadata and statuses, once', as
   const photo = await fixture.photo('a.jpg', 'red');
   fixture.tags.set(photo, { title: 'Red' });
   await fixture.scan();
-  fixture.library.changeStatus(photo, 'Pond5', { status: 'Online', before: null });
+  fixture.library.changeStatuses(photo, { Pond5: { status: 'Online', before: null } });
 
   await fixture.photo('a.jpg', 'blue', 80);
   fixture.tags.set(photo, { title: 'Blue' });
@@ -343,7 +343,7 @@ test('what another program has done to a known photo is taken over, and costs no
   await fixture.scan();
   const [record] = fixture.shown() as [AssetRecord];
   await fixture.metadata.saveAssetMetadata(fixture.caller, { ...record, metadata: { price: 5, creator: 'Mara' } });
-  fixture.library.changeStatus(photo, 'Pond5', { status: 'Online', before: null });
+  fixture.library.changeStatuses(photo, { Pond5: { status: 'Online', before: null } });
   const scanAgain = async (background: string, width: number, words: object) => {
     await fixture.photo('a.jpg', background, width);
     fixture.tags.set(photo, words);

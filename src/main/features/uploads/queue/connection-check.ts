@@ -4,6 +4,9 @@ import type { GetDatabase } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
 
+/** What is known already, for whoever asks for many files at once. */
+export type KnownConnections = Map<string, Promise<boolean>>;
+
 /**
  * Answers those of the agencies that have nothing saved to sign in with. No server is asked: a login that has run out
  * fails when a file is sent.
@@ -26,9 +29,19 @@ export function createAgencyConnectionCheck(
     return Boolean(login?.username && login.password);
   };
 
-  return async (sourcePath: string, agencies: readonly string[] = []): Promise<string[]> => {
+  return async (
+    sourcePath: string,
+    agencies: readonly string[] = [],
+    known: KnownConnections = new Map(),
+  ): Promise<string[]> => {
     const mediaKind = VIDEO_EXTENSIONS.has(extensionOf(sourcePath)) ? 'video' : 'photo';
-    const connected = await Promise.all(agencies.map((agency) => isConnected(agency, mediaKind)));
+    const ask = (agency: string) => {
+      const key = `${mediaKind} ${agency}`;
+      const answer = known.get(key) ?? isConnected(agency, mediaKind);
+      known.set(key, answer);
+      return answer;
+    };
+    const connected = await Promise.all(agencies.map(ask));
     return agencies.filter((_, index) => !connected[index]);
   };
 }

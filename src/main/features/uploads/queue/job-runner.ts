@@ -9,6 +9,7 @@ import type { InternetOutage } from './internet-outage.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
 import { type RemoteTarget, remoteTargetOf } from './remote-target.ts';
+import type { RestingAgencies } from './resting-agencies.ts';
 import type { SourceFile } from './source-files.ts';
 import { failureCodeOf, failureOf, isConnectionFailure, UploadFailure } from './upload-failure.ts';
 import type { UploadNews } from './upload-news.ts';
@@ -17,6 +18,7 @@ interface RunnerDependencies {
   state: QueueState;
   active: ActiveUploads;
   news: UploadNews;
+  resting: RestingAgencies;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
   discardUploadDiagnostic(jobId: number): void;
@@ -139,6 +141,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   /** Also after a pause: what the agency has is not sent again. */
   function complete({ job, log }: UploadRun, { bytesSent, recovered = false, connectionType }: Delivery): void {
     getDatabase()?.completeUploadJob(job.id, bytesSent);
+    dependencies.resting.wake([job.agency]);
     unharmed(() => dependencies.reportUploadOutcome(job, { outcome: 'completed' }));
     unharmed(() => dependencies.recordAgencyConnectionResult(job.agency, true, connectionType));
     log('job.completed', { bytesSent, recovered });
@@ -170,6 +173,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   function fail({ job }: UploadRun, error: unknown): void {
     const { message, failureCode } = failureOf(error, job.agency);
     getDatabase()?.failUploadJob(job.id, message, failureCode);
+    if (failureCode === 'agency-connection') dependencies.resting.noteFailure(job.agency);
     unharmed(() => dependencies.reportUploadOutcome(job, { outcome: 'failed', failureCode, error }));
     const details = { jobId: job.id, agency: job.agency, filename: job.filename, failureCode, message };
     uploadLog('error', 'job.failed', details);

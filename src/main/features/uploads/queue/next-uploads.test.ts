@@ -23,6 +23,7 @@ const started = (queue: QueuedUpload[], conditions: Partial<Parameters<typeof ne
     settings: {},
     adobeByBrowser: false,
     removesVideoAudio: false,
+    isResting: () => false,
     ...conditions,
   });
   const kinds = next.map(({ agency, mediaKind }) => `${agency} ${mediaKind}`);
@@ -58,7 +59,12 @@ it.each<[string, QueuedUpload[], Parameters<typeof started>[1], string[]]>([
 it('counts uploads that have not claimed their job yet', () => {
   const queue = jobs('Pond5', 4);
   const tasks = new Map(queue.slice(0, 2).map((job) => [job.id, job]));
-  const next = nextUploads(queue, tasks, { settings: {}, adobeByBrowser: false, removesVideoAudio: false });
+  const next = nextUploads(queue, tasks, {
+    settings: {},
+    adobeByBrowser: false,
+    removesVideoAudio: false,
+    isResting: () => false,
+  });
   expect(next).toEqual({ now: [], soon: queue.slice(2) });
 });
 
@@ -73,6 +79,7 @@ it('follows the chosen order', () => {
       settings: { maxConcurrent: 10, maxPerAgency: 10, ...settings },
       adobeByBrowser: false,
       removesVideoAudio: false,
+      isResting: () => false,
     }).now;
   expect(order({})).toEqual([film, large, small]);
   expect(order({ priorityCriteria: ['filesize'] })).toEqual([film, small, large]);

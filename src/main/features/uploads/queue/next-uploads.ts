@@ -9,7 +9,10 @@ const GETTY = 'Getty Images / iStock';
 const AMAZING_AERIALS = 'AmazingAerials';
 
 const MOST_AT_ONCE = 10;
-const READ_AHEAD = 2;
+/** Photos take longer to be made ready than to be sent. */
+const READ_AHEAD = 8;
+/** Of long videos two are enough. */
+const READ_AHEAD_BYTES = 200_000_000;
 
 export interface UploadConditions {
   settings: Partial<UploadSettings>;
@@ -17,6 +20,8 @@ export interface UploadConditions {
   adobeByBrowser: boolean;
   /** Videos are sent without their sound: each needs a copy first. */
   removesVideoAudio: boolean;
+  /** Its server does not answer: its jobs wait. */
+  isResting(agency: string): boolean;
 }
 
 export interface NextUploads {
@@ -35,18 +40,23 @@ export function nextUploads(
   conditions: UploadConditions,
 ): NextUploads {
   const next: NextUploads = { now: [], soon: [] };
-  const waiting = jobs.filter(({ stage, failureCode }) => stage === 'waiting' && failureCode !== 'network');
+  const waiting = jobs.filter(
+    ({ stage, failureCode, agency }) =>
+      stage === 'waiting' && failureCode !== 'network' && !conditions.isResting(agency),
+  );
   if (waiting.length === 0) return next;
   const uploading = jobs.filter(({ stage }) => stage === 'uploading');
   const running = countRunning(uploading, tasks);
   const limits = limitsOf(waiting, conditions);
+  let bytesAhead = 0;
+  const isEnough = () => next.soon.length === READ_AHEAD || (next.soon.length >= 2 && bytesAhead > READ_AHEAD_BYTES);
   let capacity = limits.total - Math.max(uploading.length, tasks.size);
 
   const batch = new Set(
     running.of(AMAZING_AERIALS) > 0 ? [] : planBatch(waiting.filter(({ agency }) => agency === AMAZING_AERIALS)),
   );
   for (const job of sortWaitingUploadJobs(waiting, conditions.settings)) {
-    if (capacity <= 0 && next.soon.length === READ_AHEAD) break;
+    if (capacity <= 0 && isEnough()) break;
     if (tasks.has(job.id) || (job.agency === AMAZING_AERIALS && !batch.has(job))) continue;
     const hasRoom =
       capacity > 0 &&
@@ -56,7 +66,10 @@ export function nextUploads(
       running.add(job);
       next.now.push(job);
       capacity--;
-    } else if (next.soon.length < READ_AHEAD) next.soon.push(job);
+    } else if (!isEnough()) {
+      next.soon.push(job);
+      bytesAhead += job.fileSizeBytes ?? 0;
+    }
   }
   return next;
 }

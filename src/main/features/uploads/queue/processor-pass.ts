@@ -7,6 +7,7 @@ import type { PortalUploaders } from '../../portals/types.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import { nextUploads } from './next-uploads.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
+import type { RestingAgencies } from './resting-agencies.ts';
 
 const RETRYABLE: readonly (string | null)[] = ['transfer', 'agency-connection'];
 const MOST_ATTEMPTS = 3;
@@ -17,6 +18,7 @@ interface PassDependencies {
   state: QueueState;
   active: ActiveUploads;
   outage: InternetOutage;
+  resting: RestingAgencies;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
   isAccountAuthenticated(): boolean;
@@ -88,6 +90,7 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       settings,
       adobeByBrowser: library.getPreference('uploads.adobeMethod') === 'browser',
       removesVideoAudio: library.getPreference('metadata.removeVideoAudioBeforeUpload') === true,
+      isResting: dependencies.resting.isResting,
     };
     const { now, soon } = nextUploads(library.getQueuedUploads(), active.activeUploadTasks, conditions);
     for (const job of now) start(job);

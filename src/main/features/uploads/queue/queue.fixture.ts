@@ -36,6 +36,7 @@ export function createTestQueue(getDatabase: () => Library | null, own: Partial<
     silentCopies: { createSilentVideoUploadCopy: unexpected, cleanupUnusedSilentVideoCopies: async () => {} },
     inspectAsset: async () => null,
     settleWords: async () => {},
+    now: (_caller, path) => path,
     tellStatuses: () => void told.push('statuses'),
     readTechnicalMetadata: async () => ({}),
     getGettyKeywordLibrary: () => ({ request: async () => ({ issues: [] }) }),
@@ -72,4 +73,4 @@ export function addPhotos(library: Library, folder: string, agency: string, coun
 }
 
 export const makeReady = (library: Library, path: string, agency: string): boolean =>
-  library.changeStatus(path, agency, { status: 'To upload', before: null });
+  library.changeStatuses(path, { [agency]: { status: 'To upload', before: null } });

@@ -12,6 +12,7 @@ import type { UploadNews } from './upload-news.ts';
 import { requireCompanion, uploadVectorCompanion } from './vector-companion.ts';
 
 const SAVED_EVERY_BYTES = 1_048_576;
+const SAVED_EVERY_MS = 250;
 const LOGGED_EVERY_PERCENT = 10;
 const LOGGED_EVERY_MS = 30_000;
 
@@ -93,14 +94,17 @@ function createProgress(
   size: number,
   { getDatabase, broadcastUploadUpdate }: ServerDependencies,
 ) {
-  let stored = 0;
+  let stored = { bytes: job.bytesSent, at: 0 };
   let logged = { percent: -1, at: 0 };
 
   const store = (bytes: number) => {
-    stored = bytes;
-    getDatabase()?.updateUploadProgress(job.id, bytes);
+    if (bytes !== stored.bytes) getDatabase()?.updateUploadProgress(job.id, bytes);
+    stored = { bytes, at: Date.now() };
     broadcastUploadUpdate();
   };
+  /** Each time costs a commit: photos are often sent in less time than between two of them. */
+  const isDue = (bytes: number) =>
+    bytes - stored.bytes >= SAVED_EVERY_BYTES && Date.now() - stored.at >= SAVED_EVERY_MS;
 
   return {
     onResume(bytes: number): void {
@@ -108,8 +112,7 @@ function createProgress(
       store(bytes);
     },
     onProgress(bytes: number): void {
-      const isFirst = stored === 0;
-      if (isFirst || bytes - stored >= SAVED_EVERY_BYTES || bytes >= size) store(bytes);
+      if (stored.bytes === 0 || bytes >= size || isDue(bytes)) store(bytes);
       const percent = size > 0 ? Math.min(100, Math.floor((bytes / size) * 100)) : 0;
       const isDone = percent === 100 && logged.percent < 100;
       const isNews = percent - logged.percent >= LOGGED_EVERY_PERCENT || Date.now() - logged.at >= LOGGED_EVERY_MS;

@@ -18,7 +18,7 @@ interface SourceDependencies {
   hashFile: HashFile;
 }
 
-const REMEMBERED = 12;
+const REMEMBERED = 24;
 
 /**
  * Makes files ready to be sent, and reads them: the next ones while others are on their way, and once for all agencies.

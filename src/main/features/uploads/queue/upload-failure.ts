@@ -2,6 +2,7 @@ import type { UploadFailureCode } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText, isRecord } from '../../../../shared/values.ts';
 import { isNetworkError } from '../../../integrations/transports/network.ts';
+import { ServerError } from '../../../integrations/transports/server-connection.ts';
 
 export const NO_FILE = ui('Source path is not a file.');
 
@@ -20,8 +21,9 @@ const FAILED_DATA_CONNECTION = /SSLV3_ALERT_HANDSHAKE_FAILURE|handshake failure.
 
 /** What of an error the job keeps. */
 export function failureOf(error: unknown, agency: string): { message: string; failureCode: UploadFailureCode } {
-  const message = readingProblem(error) ?? (errorText(error) || ui('Upload failed.'));
-  const isDataConnection = agency === 'Shutterstock' && FAILED_DATA_CONNECTION.test(message);
+  const isDataConnection = agency === 'Shutterstock' && FAILED_DATA_CONNECTION.test(errorText(error));
+  const message =
+    readingProblem(error) ?? connectionProblem(error, agency) ?? (errorText(error) || ui('Upload failed.'));
   return {
     message: isDataConnection
       ? ui(
@@ -44,6 +46,29 @@ const PORTAL_CONNECTION =
 /** Whether the internet may be away. Web portals tell it in the words of the browser. */
 export const isConnectionFailure = (error: unknown): boolean =>
   isNetworkError(error) || PORTAL_CONNECTION.test(errorText(error));
+
+/** In place of a code of the network or the browser. Null where the server has given its own reason. */
+function connectionProblem(error: unknown, agency: string): string | null {
+  if (!(error instanceof ServerError)) {
+    return PORTAL_CONNECTION.test(errorText(error)) ? ui`The web site of ${agency} could not be reached.` : null;
+  }
+  switch (error.failure) {
+    case 'login-refused':
+      return ui`The server of ${agency} rejected the saved login. Check it in Agency settings.`;
+    case 'certificate':
+      return ui`No secure connection to the server of ${agency} could be made. Nothing was sent.`;
+    case 'host-key':
+      return ui('The server’s host key changed. Connection refused for security.');
+    case 'unknown-host':
+      return ui`The server of ${agency} could not be found. Check its address in Agency settings.`;
+    case 'unreachable':
+      return ui`The server of ${agency} did not answer.`;
+    case 'lost':
+      return ui`The connection to the server of ${agency} was lost.`;
+    default:
+      return null;
+  }
+}
 
 /** What the system says of a file that is away, in plain words; null for anything else. Threads pass on its text only. */
 export function readingProblem(error: unknown): string | null {

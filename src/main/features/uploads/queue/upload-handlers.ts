@@ -8,36 +8,34 @@ import type {
 } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
-import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
-import type { WorkspaceGroup } from '../../../ipc/caller.ts';
+import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { settledWithin } from '../../../platform/settled-within.ts';
-import { type GettyKeywordLibrary, measurePreview, requireGettyKeywords } from './check-upload.ts';
-import type { PreflightDependencies } from './preflight-item.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
+import type { RestingAgencies } from './resting-agencies.ts';
+import { createScheduling, type SchedulingDependencies } from './schedule-uploads.ts';
 import type { UploadNews } from './upload-news.ts';
 
-const GETTY = 'Getty Images / iStock';
 const STOP_MS = 3000;
 
-interface HandlerDependencies {
+interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibrary'> {
   state: QueueState;
   active: ActiveUploads;
   news: UploadNews;
+  resting: RestingAgencies;
   getDatabase: GetDatabase;
-  uploadLog: UploadLog;
   getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
-  inspectAsset: PreflightDependencies['inspectAsset'];
+  /** Where the file is by now that the caller's page names by this path. */
+  now(caller: Caller, path: string): string;
   preflightItem(item: UploadItem): Promise<PreflightResult>;
-  unconnectedAgencies(sourcePath: string, agencies?: readonly string[]): Promise<string[]>;
-  getGettyKeywordLibrary(): GettyKeywordLibrary | null;
   cleanupUnusedSilentVideoCopies(): Promise<void>;
   processUploadQueue(): Promise<void>;
 }
 
 /** What the pages ask of the queue. A refusal reaches them as it was thrown, and the upload log too. */
 export function createUploadHandlers(dependencies: HandlerDependencies): WorkspaceGroup<'uploads'> {
-  const { state, active, news, getDatabase, uploadLog, unconnectedAgencies, processUploadQueue } = dependencies;
+  const { state, active, news, resting, getDatabase, uploadLog, unconnectedAgencies, processUploadQueue } =
+    dependencies;
 
   const requireLibrary = (): Library => {
     const library = getDatabase();
@@ -54,6 +52,8 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       throw error;
     }
   };
+
+  const scheduleUploads = createScheduling({ ...dependencies, requireLibrary });
 
   return {
     getUploadQueueItems: (_caller, filter) => getDatabase()?.getUploadQueueItems(filter) ?? [],
@@ -83,28 +83,12 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       return state.uploadsPaused;
     },
 
-    scheduleUploadJobs: async (_caller, input) => {
-      const library = requireLibrary();
-      const { sourcePath, agencies = [], scheduledAt = null, batchId = null } = input ?? {};
-      const filename = basename(String(sourcePath));
-      return logged('queue.add-rejected', { filename, agencies }, async () => {
-        await requireConnections(sourcePath, agencies);
-        if (agencies.includes(GETTY)) {
-          const metadata = library.getUploadPreflightInfo(sourcePath, GETTY)?.metadata ?? {};
-          await requireGettyKeywords(metadata, dependencies.getGettyKeywordLibrary());
-        }
-        for (const agency of agencies) await measurePreview({ sourcePath, agency }, dependencies.inspectAsset);
-        const jobs = requireLibrary().scheduleUploadJobs(sourcePath, agencies, scheduledAt, batchId);
-        uploadLog('info', scheduledAt === null ? 'queue.items-added' : 'queue.items-planned', {
-          filename,
-          count: jobs.length,
-          agencies: jobs.map(({ agency }) => agency),
-          scheduledAt,
-          jobIds: jobs.map(({ id }) => id),
-        });
-        tell([{ sourcePath }]);
-        return jobs;
-      });
+    scheduleUploadJobs: async (caller, { files, ...plan }) => {
+      const named = files.map((file) => ({ ...file, sourcePath: dependencies.now(caller, file.sourcePath) }));
+      const scheduled = await scheduleUploads({ files: named, ...plan });
+      resting.wake(named.flatMap(({ agencies }) => agencies));
+      tell(named);
+      return scheduled;
     },
 
     runPlannedUploadsNow: async (_caller, input) => {
@@ -115,6 +99,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const moved = library.movePlannedUploadJobsToWaiting(chosen);
         const ids = moved.map(({ id }) => id);
         uploadLog('info', 'queue.planned-items-started-now', { count: moved.length, jobIds: ids });
+        resting.wake(moved.map(({ agency }) => agency));
         tell(moved);
         void processUploadQueue();
         return moved;
@@ -149,17 +134,12 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const job = library.getUploadJob(jobId);
         library.retryUploadJob(jobId);
         uploadLog('info', 'queue.retry-requested', { jobId, agency: job?.agency, filename: job?.filename });
+        if (job) resting.wake([job.agency]);
         if (job) tell([job]);
         return true as const;
       });
     },
   };
-
-  async function requireConnections(sourcePath: string, agencies: string[]): Promise<void> {
-    const names = await unconnectedAgencies(String(sourcePath ?? ''), agencies);
-    if (names.length === 0) return;
-    throw new Error(ui`Not connected: ${names.join(', ')}. Connect in Agency settings first.`);
-  }
 
   /** A job that was paused a moment ago may just be getting its final name on the server. */
   async function endOf(jobId: number | null): Promise<void> {

@@ -142,7 +142,7 @@ it('sends the same picture once, unless the user has allowed a repeat', async ()
   await eventually(() => expect(stages()).toEqual(['completed']));
   const again = async () => {
     const before = library.readAsset(path)?.delivery?.agencies?.[AGENCY] === 'Uploaded' ? 'Uploaded' : null;
-    library.changeStatus(path, AGENCY, { status: 'To upload', before });
+    library.changeStatuses(path, { [AGENCY]: { status: 'To upload', before } });
     library.scheduleUploadJobs(path, [AGENCY]);
     await queue.processUploadQueue();
   };
@@ -212,6 +212,35 @@ it('retries a failed transfer after 15 seconds, then after 30, then never', asyn
   vi.useRealTimers();
 });
 
+it('spares the waiting files while their agency’s server is away, and sends them when it is back', async () => {
+  let isAway = true;
+  const uploadToAgency = vi.fn(async ({ job, remoteName }: TransferOptions) => {
+    if (isAway) throw Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' });
+    return { bytesSent: job.fileSizeBytes, remoteName };
+  });
+  const queue = createTestQueue(() => library, { uploadToAgency });
+  for (const path of photos(8)) library.scheduleUploadJobs(path, [AGENCY]);
+  const settled = async () => {
+    do {
+      await queue.processUploadQueue();
+      await Promise.all(queue.pendingUploads());
+    } while (queue.pendingUploads().length > 0);
+  };
+  for (let seconds = 0; seconds < 600; seconds += 10) {
+    await settled();
+    vi.setSystemTime(Date.now() + 10_000);
+  }
+  const untouched = jobs().filter(({ retryCount }) => retryCount === 0);
+  expect(untouched.length).toBeGreaterThanOrEqual(4);
+  isAway = false;
+  vi.setSystemTime(Date.now() + 300_000);
+  await eventually(async () => {
+    await settled();
+    for (const { id } of untouched) expect(library.getUploadJob(id)?.stage).toBe('completed');
+  });
+  vi.useRealTimers();
+});
+
 it('goes on with the next start where the program was closed', async () => {
   const { queue, transfer } = await sending();
   transfer.options.onProgress(1);
@@ -219,6 +248,31 @@ it('goes on with the next start where the program was closed', async () => {
   await Promise.all(queue.pendingUploads());
   expect(jobs()).toMatchObject([{ stage: 'waiting', failureCode: 'paused', bytesSent: 1 }]);
   expect(library.getPreference('uploads.paused')).toBeNull();
+});
+
+it('queues by one commit all that can go, and tells why the rest cannot', async () => {
+  const queue = createTestQueue(() => library);
+  const [first = '', second = '', third = ''] = photos(3);
+  // Until now, its status followed from the rules alone.
+  library.changeStatuses(first, { [AGENCY]: { status: 'Metadata', before: null } });
+  library.changeStatuses(second, { [AGENCY]: { status: 'Online', before: null } });
+  const files = [first, second, third].map((sourcePath) => ({ sourcePath, agencies: [AGENCY] }));
+  const inOneCommit = vi.spyOn(library, 'inOneCommit');
+  expect(await queue.handlers.scheduleUploadJobs(caller, { files })).toEqual([
+    { jobs: [{ id: 1, agency: AGENCY, stage: 'waiting' }], refusal: '' },
+    { jobs: [], refusal: `${AGENCY} is not ready to upload.` },
+    { jobs: [{ id: 2, agency: AGENCY, stage: 'waiting' }], refusal: '' },
+  ]);
+  expect(inOneCommit).toHaveBeenCalledTimes(1);
+  expect(queue.logged).toEqual(['queue.items-added', 'queue.add-rejected', 'queue.items-added']);
+
+  const isFull = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  const [fourth = ''] = photos(4).slice(3);
+  vi.spyOn(library, 'scheduleUploadJobs').mockImplementationOnce(() => {
+    throw isFull;
+  });
+  const more = [{ sourcePath: fourth, agencies: [AGENCY] }];
+  await expect(queue.handlers.scheduleUploadJobs(caller, { files: more })).rejects.toThrow(isFull);
 });
 
 it('tells the page why a file cannot be queued', async () => {
@@ -229,10 +283,10 @@ it('tells the page why a file cannot be queued', async () => {
     },
   });
   const [sourcePath = ''] = photos();
-  const schedule = (...agencies: string[]) => queue.handlers.scheduleUploadJobs(caller, { sourcePath, agencies });
-  await expect(schedule(AGENCY, 'Pond5')).rejects.toThrow(
-    `Not connected: ${AGENCY}, Pond5. Connect in Agency settings first.`,
-  );
+  const files = [{ sourcePath, agencies: [AGENCY, 'Pond5'] }];
+  expect(await queue.handlers.scheduleUploadJobs(caller, { files })).toEqual([
+    { jobs: [], refusal: `Not connected: ${AGENCY}, Pond5. Connect in Agency settings first.` },
+  ]);
   expect(queue.logged).toEqual(['queue.add-rejected']);
   expect(jobs()).toEqual([]);
   const check = (path: string) => queue.handlers.preflightUploadItem(caller, { sourcePath: path, agency: AGENCY });

@@ -3,7 +3,7 @@ import type { UploadFailureDiagnostic, UploadJob } from '../../../../shared/reco
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import { internetAvailable } from '../../../integrations/transports/network.ts';
 import type { Transfers } from '../../../integrations/transports/types.ts';
-import type { WorkspaceGroup } from '../../../ipc/caller.ts';
+import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
@@ -22,6 +22,7 @@ import { createPortalDeliveries } from './portal-delivery.ts';
 import { createItemPreflight } from './preflight-item.ts';
 import { createProcessorPass } from './processor-pass.ts';
 import { createActiveUploads, createQueueState } from './queue-state.ts';
+import { createRestingAgencies } from './resting-agencies.ts';
 import { createServerDelivery } from './server-delivery.ts';
 import { createSourceFiles } from './source-files.ts';
 import { prepareUploadFile } from './upload-file.ts';
@@ -38,6 +39,8 @@ export interface UploadQueueDependencies extends AgencyConnections, Transfers, A
   silentCopies: Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'>;
   inspectAsset(path: string): Promise<AssetRecord | null>;
   settleWords(path: string): Promise<void>;
+  /** Where the file is by now that the caller's page names by this path. */
+  now(caller: Caller, path: string): string;
   /** Tells all windows what has become of a file at its agencies. */
   tellStatuses(path: string): void;
   readTechnicalMetadata(path: string): Promise<TechnicalMetadata>;
@@ -69,7 +72,8 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
   const state = createQueueState();
   const active = createActiveUploads();
   const news = createUploadNews(dependencies);
-  const shared = { internetAvailable, ...dependencies, ...news, state, active, news };
+  const resting = createRestingAgencies();
+  const shared = { internetAvailable, ...dependencies, ...news, state, active, news, resting };
 
   const outage = createInternetOutage(shared);
   const sources = createSourceFiles(shared);

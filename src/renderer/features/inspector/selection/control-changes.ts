@@ -14,6 +14,17 @@ const APPLIES: Partial<Record<string, (asset: AssetRecord) => boolean>> = {
 /** An editorial title names the place. */
 const IN_TITLE = new Set(['editorial', 'location']);
 
+const OTHER_CATEGORY: Partial<Record<string, 'category' | 'category2'>> = {
+  category: 'category2',
+  category2: 'category',
+};
+
+/** Of many assets, some may have the chosen category in the other place: it stands in one only. */
+function withoutRepetition({ metadata }: AssetRecord, patch: MetadataPatch, name: string): MetadataPatch {
+  const other = OTHER_CATEGORY[name];
+  return other && patch[name] && metadata?.[other] === patch[name] ? { ...patch, [other]: '' } : patch;
+}
+
 /** What a control of the metadata form says now, for any asset; null for other controls. */
 export function fieldChange(control: FormControl): MetadataChange | null {
   const field = FORM_FIELDS.find(({ id }) => id === control.id);
@@ -21,7 +32,7 @@ export function fieldChange(control: FormControl): MetadataChange | null {
   const patch: MetadataPatch = { [field.name]: field.stored(controlValue(control)) };
   return (asset) => {
     if (APPLIES[field.name]?.(asset) === false) return null;
-    return IN_TITLE.has(field.name) ? withEditorialTitle(asset, patch) : patch;
+    return IN_TITLE.has(field.name) ? withEditorialTitle(asset, patch) : withoutRepetition(asset, patch, field.name);
   };
 }
 

@@ -84,6 +84,16 @@ describe('several assets in the inspector', () => {
     expect(stored(page, 'title')).toEqual(['Dawn', 'Dawn', 'Dawn', 'Dawn']);
   });
 
+  it('can all get a category that some of them have as their second one', () => {
+    const page = open([photo('a.jpg', { category2: 'Nature' }), photo('b.jpg', { category2: 'Travel' })]);
+    page.select(0, 1);
+    change('category-input', 'Nature');
+    expect([stored(page, 'category'), stored(page, 'category2')]).toEqual([
+      ['Nature', 'Nature'],
+      ['', 'Travel'],
+    ]);
+  });
+
   it('are not changed by being selected: only the active video gets the usual shot speed', () => {
     const page = open(['a.mov', 'b.mov'].map((name) => photo(name, {}, { isVideo: true })));
     page.select(0, 1);

@@ -8,13 +8,18 @@ import { CATEGORY_FIELDS, repairedCategories } from '../../records/category-ids.
 import { setValue } from './form-controls.ts';
 
 /** Offers the categories for this kind of asset, and brings stored ones that nobody could choose in order. */
-export function refreshCategories({ bindings }: Pick<WorkspaceContext, 'bindings'>, asset: AssetRecord): void {
+export function refreshCategories(
+  { bindings }: Pick<WorkspaceContext, 'bindings'>,
+  asset: AssetRecord,
+  isAlone: boolean,
+): void {
   const isKnown = asset.detailsLoaded !== false && !asset.unavailable;
   if (isKnown && repairedCategories(asset))
     void bindings.changeAssets([assetKey(asset)], repairedCategories, { isDefault: true });
+  // What the shown one of many assets has says nothing about the others.
   offerCategories(
     asset.isVideo,
-    CATEGORY_FIELDS.map(({ name }) => textOf(asset.metadata?.[name])),
+    CATEGORY_FIELDS.map(({ name }) => (isAlone ? textOf(asset.metadata?.[name]) : '')),
   );
 }
 

@@ -49,7 +49,9 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       showKnown(directory, scan, sortMode, inspect),
     );
     const files = new Map(discovered.map(({ path }) => [path, turns.fileAt(path)]));
+    await yieldToOthers();
     const batches = displayBatches(inDisplayOrder(discovered, sortMode), batchSize);
+    await yieldToOthers();
     const answer: AssetRecord[] = [];
     for (const [index, batch] of batches.entries()) {
       if (scan.isCancelled()) break;

@@ -103,8 +103,15 @@ test('a pop-up opens only where the program allows it; a refused one never reach
 
 test('a page that cannot be loaded is an error; one that guards against leaving lets the program go on', async () => {
   const portal = stage.desktop.portals.open('persist:leaving');
-  const page = await openPage(portal);
-  await expect(page.navigate('http://127.0.0.1:1/')).rejects.toThrow('ERR_');
+  const hidden = await openPage(portal);
+  await expect(hidden.navigate('http://127.0.0.1:1/')).rejects.toThrow('ERR_');
+  await hidden.navigate(url('/'));
+  // Two uploads of the site find at once that the session has ended.
+  await hidden.evaluate(`addEventListener("beforeunload", (event) => event.preventDefault());
+    for (const _upload of [1, 2]) setTimeout(() => location.assign("/ended"))`);
+  await until('the other page', async () => hidden.window.url() === url('/ended'));
+
+  const page = await portal.createPage({ ...size, isFerlaneWorker: false });
   await page.navigate(url('/'));
   page.window.show();
   await page.evaluate('addEventListener("beforeunload", (event) => event.preventDefault())');

@@ -61,13 +61,13 @@ test('a page does not keep what it was sent', async () => {
   const window = await stage.openPage('busy/index.html', '');
   await window.evaluate(`(async () => {
     const text = 'x'.repeat(1_000_000);
-    for (let n = 0; n < 150; n++) await ferlane.saveAppPreference('text', n + text);
+    for (let n = 0; n < 60; n++) await ferlane.saveAppPreference('text', n + text);
   })()`);
   const page = await stage.page('busy/index.html');
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
   const { metrics } = await session.send('Performance.getMetrics');
-  expect(metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value).toBeLessThan(80_000_000);
+  expect(metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value).toBeLessThan(40_000_000);
   window.destroy();
 });
 

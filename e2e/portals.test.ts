@@ -198,6 +198,8 @@ test.concurrent('Getty Images gets dated batches with their metadata, and knows 
   const names = ['beach-sunset.jpg', 'sunset.jpg'];
   expect(await settled(names.map((name) => upload(name)))).toEqual([delivered, delivered]);
   expect([gettyStates, importedNames()]).toEqual([['checking', 'connected'], [names]]);
+  const windows = stage.desktop.windows.all().filter((window) => window.url().includes('contribute/batches'));
+  expect(windows.map((window) => window.isVisible())).toEqual([false]);
 
   // The cookies of the running upload do not make a wrong password right.
   expect(await program.testGettyBrowserCredentials(gettyLogin.username, 'wrong')).toEqual({

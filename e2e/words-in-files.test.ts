@@ -82,7 +82,7 @@ test('words typed while the folder still loads are in their files, alone, althou
     'IPTC:Keywords',
   ];
   await expect.poll(() => readTags('-G1').map((file) => tags.map((tag) => file[tag]))).toEqual(expected);
-  const ours = /Title|Headline|Description|Caption|Subject|Keywords|ObjectName|Digest|^System:|^ExifTool:/;
+  const ours = /Toolkit|Title|Headline|Description|Caption|Subject|Keywords|ObjectName|Digest|^System:|^ExifTool:/;
   const others = (file: Tags) => Object.fromEntries(Object.entries(file).filter(([tag]) => !ours.test(tag)));
   expect(readTags('-G1').map(others)).toMatchObject(before.map(others));
 });

@@ -14,6 +14,11 @@ export interface PortalWindow extends DesktopWindow {
 }
 
 const watchMs = 1000;
+/**
+ * Keeps a site from asking whether to leave its page: nobody would see it, and a browser whose page asks twice, as when
+ * several uploads find the session ended, hangs.
+ */
+const leaveUnasked = `addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), true)`;
 /** So that a portal's windows are never taken for windows of the program's own pages. */
 let lastId = 1_000_000;
 
@@ -54,6 +59,11 @@ export function createPortalWindow(page: BrowserPage, isFerlaneWorker: boolean):
   page.on('closed', end);
   page.on('loaded', () => events.fire('loaded'));
   page.session.tell('Emulation.setFocusEmulationEnabled', { enabled: true });
+  if (isFerlaneWorker) {
+    // In a world of its own, which the site does not see.
+    const world = { worldName: 'ferlane', runImmediately: true };
+    page.session.tell('Page.addScriptToEvaluateOnNewDocument', { source: leaveUnasked, ...world });
+  }
   page.session.on('Page.javascriptDialogOpening', ({ type }) => {
     const isOurs = type === 'beforeunload' && leaving > 0;
     if (window.isVisible() && !isOurs) return;

@@ -150,6 +150,12 @@ test.each([
   expect((await technicalOf(box('moov', ...content))).captured).toBe(captured);
 });
 
+test('boxes deep in boxes are not looked into: a damaged file can have a million of them', async () => {
+  let boxes = box('udta', box('©mak', 'Canon'));
+  for (let depth = 0; depth < 9; depth++) boxes = box('moov', boxes);
+  expect((await technicalOf(boxes)).camera).toBe('');
+});
+
 test('cut off and damaged files give what was readable', async () => {
   const whole = Buffer.concat([
     box('ftyp', 'isom'),

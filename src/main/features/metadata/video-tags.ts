@@ -5,6 +5,8 @@ export type VideoTags = ReadonlyMap<string, string>;
 
 const CLASSIC_ITEM = /^[©@](day|mak|mod|mdl|xyz|nam|des|kwd)$/;
 const MAX_KEYS = 1024;
+/** User data in the movie is the deepest; a damaged file can hold a million boxes, each in the next. */
+const MAX_DEPTH = 3;
 const EPOCH_MS = Date.UTC(1904, 0, 1);
 
 /**
@@ -22,9 +24,10 @@ export function first(tags: VideoTags, ...keys: string[]): string {
   return keys.map((key) => tags.get(key.toLowerCase())).find(Boolean) ?? '';
 }
 
-async function walk(file: BoxFile, start: number, end: number, tags: Map<string, string>): Promise<void> {
+async function walk(file: BoxFile, start: number, end: number, tags: Map<string, string>, depth = 0): Promise<void> {
+  if (depth > MAX_DEPTH) return;
   for (const box of await boxes(file, start, end)) {
-    if (box.type === 'moov' || box.type === 'udta') await walk(file, box.start, box.end, tags);
+    if (box.type === 'moov' || box.type === 'udta') await walk(file, box.start, box.end, tags, depth + 1);
     else if (box.type === 'meta') await keyedItems(file, box, tags);
     else if (box.type === 'mvhd' && !tags.has('mvhd')) keep(tags, 'mvhd', movieDate(await file.read(box.start, 12)));
     else if (CLASSIC_ITEM.test(box.type)) keep(tags, box.type, await itemValue(file, box));

@@ -1,24 +1,52 @@
 import type { PortalPage } from '../../../desktop/types.ts';
 import type { Ending } from './ending.ts';
+import { within } from './load-page.ts';
 import { PortalError } from './types.ts';
 
-export interface Point {
+const MOUSE_AFTER_MS = 4000;
+
+/** Something that can be pressed: where it lies, and whether it is a button that has the keyboard now. */
+export interface Control {
   x: number;
   y: number;
+  isFocused: boolean;
 }
 
-/** A press of the mouse that the page must take for the user's. */
-export async function pressMouse(page: PortalPage, point: Point): Promise<void> {
-  const press = { ...point, button: 'left', clickCount: 1 };
-  await page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point });
-  await page.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press });
-  await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press });
+/** A function for scripts in the page: makes an element ready to be pressed, and answers its `Control`. */
+export const readyToPress = `(element) => {
+  element.scrollIntoView({ block: 'center', inline: 'center' });
+  element.focus();
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const isFocused = element.localName === 'button' && document.activeElement === element;
+  return { x: x + width / 2, y: y + height / 2, isFocused };
+}`;
+
+/**
+ * Presses a control so that the page must take it for the user's doing: with the keyboard where that is enough, as the
+ * mouse brings a hidden window up.
+ */
+export const press = (page: PortalPage, control: Control): Promise<void> =>
+  control.isFocused ? pressEnter(page) : pressMouse(page, control);
+
+async function pressEnter(page: PortalPage): Promise<void> {
+  const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13 };
+  await page.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...key });
+  await page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+}
+
+export async function pressMouse(page: PortalPage, { x, y }: Control): Promise<void> {
+  const wasHidden = !page.window.isVisible();
+  const button = { x, y, button: 'left', clickCount: 1 };
+  await page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
+  await page.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button });
+  await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button });
+  if (wasHidden) page.window.hide();
 }
 
 interface FileChoice {
   files: string[];
-  /** Makes the page open its file chooser. */
-  open(): Promise<void>;
+  /** Finds what opens the page's file chooser. */
+  find(): Promise<Control>;
   limitMs: number;
   /** The page gets the files right after this. */
   onGiven?: () => void;
@@ -27,14 +55,16 @@ interface FileChoice {
 
 /** Answers the next file chooser of the page, so that no dialog opens; a batch that has ended gives no files. */
 export async function chooseFiles(page: PortalPage, { step, cause }: Ending, choice: FileChoice): Promise<void> {
-  const { files, open, limitMs, onGiven, texts } = choice;
+  const { files, find, limitMs, onGiven, texts } = choice;
   for (const command of ['Page.enable', 'DOM.enable']) await step(() => page.send(command));
   let timer: NodeJS.Timeout | undefined;
   let stopListening = () => {};
+  let isOpen = false;
   const chosen = new Promise<void>((resolve, reject) => {
     timer = setTimeout(() => reject(new PortalError(texts.notOpened)), limitMs);
     stopListening = page.on('Page.fileChooserOpened', ({ backendNodeId }) => {
-      if (cause()) return;
+      if (cause() || isOpen) return;
+      isOpen = true;
       if (!backendNodeId) return reject(new PortalError(texts.noInput));
       onGiven?.();
       page.send('DOM.setFileInputFiles', { files, backendNodeId }).then(() => resolve(), reject);
@@ -43,7 +73,11 @@ export async function chooseFiles(page: PortalPage, { step, cause }: Ending, cho
   chosen.catch(() => {});
   try {
     await step(() => page.send('Page.setInterceptFileChooserDialog', { enabled: true }));
-    await open();
+    const control = await step(find);
+    await step(() => press(page, control));
+    await step(() => within(MOUSE_AFTER_MS, chosen));
+    // Some pages listen to the mouse alone.
+    if (!isOpen && control.isFocused) await step(() => pressMouse(page, control));
     await step(() => chosen);
   } finally {
     clearTimeout(timer);

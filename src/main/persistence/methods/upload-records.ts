@@ -27,6 +27,17 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
   const readItems = db.prepare<[], UploadQueueItem>(queueItems(IS_SHOWN));
   const readOrphans = db.prepare<[], UploadQueueItem>(queueItems(`${IS_MARKED_AS_QUEUED} AND ${HAS_NO_OPEN_JOB}`));
 
+  const count = (filter: UploadJobFilter): number => {
+    const { where, values } = conditions(filter);
+    const countWhere = (condition: string) => {
+      const sql = `SELECT count(*) FROM upload_jobs job WHERE ${condition}`;
+      const statement = db.prepare<unknown[], number>(sql).pluck();
+      return statement.get(...values) ?? 0;
+    };
+    // Two counts in the indexes are many times faster than asking of each job whether it is listed.
+    return countWhere(where) - countWhere(`${where} AND ${IS_EXCLUDED}`);
+  };
+
   return {
     authorizeDuplicateUpload(sourcePath, agencyName) {
       if (typeof sourcePath !== 'string' || !agencyNames.includes(agencyName)) return false;
@@ -46,25 +57,9 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
       return db.prepare<unknown[], UploadJob>(sql).all(...values, filter.limit ?? -1, filter.offset ?? 0);
     },
 
-    countUploadJobs({ finishedOutside, ...filter } = {}) {
-      // The finished ones of a few days lie together in their index, those of all other days do not.
-      if (finishedOutside) {
-        const { countUploadJobs } = this;
-        return countUploadJobs(filter) - countUploadJobs({ ...filter, finishedWithin: finishedOutside });
-      }
-      const { where, values } = conditions(filter);
-      const count = (condition: string) => {
-        const sql = `SELECT count(*) FROM upload_jobs job WHERE ${condition}`;
-        return (
-          db
-            .prepare<unknown[], number>(sql)
-            .pluck()
-            .get(...values) ?? 0
-        );
-      };
-      // Two counts in the indexes are many times faster than asking of each job whether it is listed.
-      return count(where) - count(`${where} AND ${IS_EXCLUDED}`);
-    },
+    // The finished ones of a few days lie together in their index, those of all other days do not.
+    countUploadJobs: ({ finishedOutside, ...filter } = {}) =>
+      count(filter) - (finishedOutside ? count({ ...filter, finishedWithin: finishedOutside }) : 0),
 
     getQueuedUploads: createQueuedUploads(db),
 

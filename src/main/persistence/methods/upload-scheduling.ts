@@ -8,6 +8,7 @@ import {
   selectionConflict,
   selectionMessage,
 } from '../../../shared/rules/exclusive-agencies.ts';
+import { issue as issueOf } from '../../../shared/rules/filename-rules.ts';
 import { issues as gettyKeywordIssues } from '../../../shared/rules/getty-keywords.ts';
 import { ui } from '../../../shared/ui.ts';
 import { storedMedia } from '../database/asset-reader.ts';
@@ -97,7 +98,8 @@ export function createUploadScheduling(
     if (agency === GETTY) checkGetty(metadata);
     refuseFor(eligibility(media, agency));
     if (agency === 'VideoHive') refuseFor(agencyOwnIssue(agency, { metadata, isVideo: asset.media_kind === 'video' }));
-    const filenameIssue = enforceFilenameRuleStatus(asset.source_path, agency);
+    // Most names break no rule, whatever the agency.
+    const filenameIssue = issueOf(asset.original_filename) && enforceFilenameRuleStatus(asset.source_path, agency);
     if (filenameIssue) throw new Error(ui`Filename does not meet ${agency} requirements: ${filenameIssue}`);
   }
 

@@ -21,6 +21,8 @@ export function initializeSchema(db: Connection, migrations: readonly Migration[
   const current = Number(db.pragma('user_version', { simple: true }));
   if (current > latest) throw new Error(newerLibraryMessage(current, latest));
   db.pragma('journal_mode = WAL');
+  // What a statement may have to undo: in a file, keeping it takes four times as long as the change itself.
+  db.pragma('temp_store = MEMORY');
   db.pragma('foreign_keys = ON');
 
   const pending = migrations.filter(({ version }) => version > current);

@@ -1,7 +1,7 @@
 import type { PortalPage } from '../../../../desktop/types.ts';
 import { isOnDomain } from '../addresses.ts';
 import type { Ending } from '../ending.ts';
-import { chooseFiles, type Point, pressMouse } from '../page-input.ts';
+import { type Control, chooseFiles, readyToPress } from '../page-input.ts';
 import { PortalError } from '../types.ts';
 import { failures } from './texts.ts';
 
@@ -17,10 +17,7 @@ const findBrowse = `(() => {
   } catch {}
   const isBrowse = (button) => /^(browse|bladeren)$/i.test(button.innerText.trim()) && button.getClientRects().length > 0;
   const button = [...document.querySelectorAll('button')].find(isBrowse);
-  if (!button) return null;
-  button.scrollIntoView({ block: 'center' });
-  const { x, y, width, height } = button.getBoundingClientRect();
-  return { x: x + width / 2, y: y + height / 2 };
+  return button ? (${readyToPress})(button) : null;
 })()`;
 
 /** Gives one file to the portal's upload page, which then sends it. */
@@ -29,10 +26,10 @@ export async function attachFile(page: PortalPage, file: string, stockDomain: st
   await chooseFiles(page, ending, {
     files: [file],
     limitMs: 15_000,
-    open: async () => {
-      const point = await ending.step(() => page.evaluate<Point | null>(findBrowse));
-      if (!point) throw new PortalError(failures.noBrowse);
-      await ending.step(() => pressMouse(page, point));
+    find: async () => {
+      const button = await page.evaluate<Control | null>(findBrowse);
+      if (!button) throw new PortalError(failures.noBrowse);
+      return button;
     },
     texts: { notOpened: failures.noChooser, noInput: failures.noInput },
   });

@@ -2,7 +2,7 @@ import type { PortalPage } from '../../../../desktop/types.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { PortalError } from '../types.ts';
 import { batchNumberForDate } from './batch-names.ts';
-import { clickSelector, clickWithMouse, setInput, waitFor } from './page-operations.ts';
+import { clickSelector, clickWithMouse, pressSelector, setInput, waitFor } from './page-operations.ts';
 import { exists, inPage, isGone, marked } from './page-scripts.ts';
 import type { SubmissionType } from './submission-types.ts';
 import { acceptUploadRequirements } from './upload-window.ts';
@@ -72,7 +72,7 @@ export async function findDatedBatches(page: PortalPage, type: SubmissionType, d
       if (number && cardType === label && link) found.push({ id: idOf(link), name, number, count: files });
     }
     if (!hasNext) return found;
-    await clickWithMouse(page, nextPage, ui('Getty Images could not open the next batch-list page.'));
+    await pressSelector(page, nextPage, ui('Getty Images could not open the next batch-list page.'));
     await waitFor(page, inPage(`return ${pageNumber} > ${current};`), {
       message: ui('Getty Images did not advance the batch list.'),
     });

@@ -9,7 +9,7 @@ import type { Ending } from '../ending.ts';
 import { chooseFiles } from '../page-input.ts';
 import { PortalError } from '../types.ts';
 import { type MetadataItem, metadataCsv } from './metadata-csv.ts';
-import { clickSelector, clickWithMouse, waitFor } from './page-operations.ts';
+import { clickSelector, findControl, waitFor } from './page-operations.ts';
 import { exists, marked } from './page-scripts.ts';
 
 const uploadButton = `[role="dialog"] ${marked('upload-csv-button')}`;
@@ -51,7 +51,7 @@ async function importFile(page: PortalPage, file: string, ending: Ending): Promi
     await chooseFiles(page, ending, {
       files: [file],
       limitMs: 20_000,
-      open: () => clickWithMouse(page, uploadButton, notOpened),
+      find: () => findControl(page, uploadButton, notOpened),
       onGiven: begin,
       texts: { notOpened, noInput: ui('Getty Images opened a file picker without a file input.') },
     });

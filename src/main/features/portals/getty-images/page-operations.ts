@@ -3,7 +3,7 @@ import type { PortalPage } from '../../../../desktop/types.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { Ending } from '../ending.ts';
 import { within } from '../load-page.ts';
-import { type Point, pressMouse } from '../page-input.ts';
+import { type Control, press, pressMouse, readyToPress } from '../page-input.ts';
 import { PortalError } from '../types.ts';
 import { inPage } from './page-scripts.ts';
 
@@ -46,20 +46,25 @@ export async function clickSelector(page: PortalPage, selector: string, message 
   if (!hasClicked) throw new PortalError(message);
 }
 
-/** A press of the mouse, where the portal reacts to nothing else. */
-export async function clickWithMouse(page: PortalPage, selector: string, message = noControl(selector)): Promise<void> {
-  const point = await page.evaluate<Point | null>(
+/** Makes the first match that can be used ready to be pressed. */
+export async function findControl(page: PortalPage, selector: string, message = noControl(selector)): Promise<Control> {
+  const control = await page.evaluate<Control | null>(
     inPage(`
       const element = all(${JSON.stringify(selector)}).find((one) => isRendered(one) && isEnabled(one));
-      if (!element) return null;
-      element.scrollIntoView({ block: 'center', inline: 'center' });
-      const { x, y, width, height } = element.getBoundingClientRect();
-      return { x: x + width / 2, y: y + height / 2 };
+      return element ? (${readyToPress})(element) : null;
     `),
   );
-  if (!point) throw new PortalError(message);
-  await pressMouse(page, point);
+  if (!control) throw new PortalError(message);
+  return control;
 }
+
+/** For controls that want the user's own press. */
+export const pressSelector = async (page: PortalPage, selector: string, message?: string): Promise<void> =>
+  press(page, await findControl(page, selector, message));
+
+/** A press of the mouse, where the portal reacts to nothing else. */
+export const clickWithMouse = async (page: PortalPage, selector: string, message?: string): Promise<void> =>
+  pressMouse(page, await findControl(page, selector, message));
 
 /** Types a value in place of what the field holds. */
 export async function setInput(page: PortalPage, selector: string, value: string): Promise<void> {

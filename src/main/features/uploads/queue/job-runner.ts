@@ -152,7 +152,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   /** Also after a pause: what the agency has is not sent again. */
   function complete({ job, log }: UploadRun, { bytesSent, recovered = false, connectionType }: Delivery): void {
     getDatabase()?.completeUploadJob(job.id, bytesSent);
-    dependencies.resting.wake(job.agency);
+    dependencies.resting.wake([job.agency]);
     unharmed(() => dependencies.reportUploadOutcome(job, { outcome: 'completed' }));
     unharmed(() => dependencies.recordAgencyConnectionResult(job.agency, true, connectionType));
     log('job.completed', { bytesSent, recovered });

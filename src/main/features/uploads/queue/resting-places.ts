@@ -21,6 +21,8 @@ export function createRestingPlaces() {
     },
     noteAway: (folder: string) => rest(folder, FIRST_REST_MS),
     /** After an upload that went well, or when the user wants to try at once. */
-    wake: (place: string) => void resting.delete(place),
+    wake(agencies: readonly string[]): void {
+      for (const agency of agencies) resting.delete(agency);
+    },
   };
 }

@@ -34,7 +34,8 @@ interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibra
 
 /** What the pages ask of the queue. A refusal reaches them as it was thrown, and the upload log too. */
 export function createUploadHandlers(dependencies: HandlerDependencies): WorkspaceGroup<'uploads'> {
-  const { state, active, news, getDatabase, uploadLog, unconnectedAgencies, processUploadQueue } = dependencies;
+  const { state, active, news, resting, getDatabase, uploadLog, unconnectedAgencies, processUploadQueue } =
+    dependencies;
 
   const requireLibrary = (): Library => {
     const library = getDatabase();
@@ -85,6 +86,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
     scheduleUploadJobs: async (caller, { files, ...plan }) => {
       const named = files.map((file) => ({ ...file, sourcePath: dependencies.now(caller, file.sourcePath) }));
       const scheduled = await scheduleUploads({ files: named, ...plan });
+      resting.wake(named.flatMap(({ agencies }) => agencies));
       tell(named);
       return scheduled;
     },
@@ -97,6 +99,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const moved = library.movePlannedUploadJobsToWaiting(chosen);
         const ids = moved.map(({ id }) => id);
         uploadLog('info', 'queue.planned-items-started-now', { count: moved.length, jobIds: ids });
+        resting.wake(moved.map(({ agency }) => agency));
         tell(moved);
         void processUploadQueue();
         return moved;
@@ -131,7 +134,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         const job = library.getUploadJob(jobId);
         library.retryUploadJob(jobId);
         uploadLog('info', 'queue.retry-requested', { jobId, agency: job?.agency, filename: job?.filename });
-        if (job) dependencies.resting.wake(job.agency);
+        if (job) resting.wake([job.agency]);
         if (job) tell([job]);
         return true as const;
       });

@@ -50,6 +50,7 @@ export function createMediaServices(dependencies: Dependencies) {
     locateFfmpeg: findFfmpeg,
     isAudioSilent,
     fingerprintSvg: svg.fingerprint,
+    whenScreenIsServed: () => previews.whenScreenIsServed(),
   });
   const previews = createPreviewService({
     userData,

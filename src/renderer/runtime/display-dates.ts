@@ -9,8 +9,20 @@ export const formatListDate = dayFormat({ year: 'numeric', month: 'short', day: 
 /** Of a language that the user's system has in a form of its own, that form: British English, Swiss German. */
 function locale(): string {
   const language = document.documentElement.lang || 'en';
-  return navigator.languages.find((name) => name.split('-')[0] === language) ?? language;
+  const { languages } = navigator;
+  // Asked for each date of each selected asset.
+  if (language !== chosen.language || languages !== chosen.languages) {
+    const own = languages.find((name) => name.split('-')[0] === language);
+    chosen = { language, languages, locale: own ?? language };
+  }
+  return chosen.locale;
 }
+
+let chosen: { language: string; languages: readonly string[]; locale: string } = {
+  language: '',
+  languages: [],
+  locale: '',
+};
 
 /** Making a format takes longer than using it a thousand times. */
 function formatOf(options?: Intl.DateTimeFormatOptions): () => Intl.DateTimeFormat {

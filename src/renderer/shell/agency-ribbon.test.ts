@@ -11,6 +11,7 @@ test.each([
   const ribbon = renderAgencyRibbon(assetAt('/p/a.jpg', { detailsLoaded }), {
     agencyNames: Object.keys(statuses),
     isAgencyIncluded: () => true,
+    translate: (text) => text,
     agencyDeliveryStatus: (_asset, agency) => statuses[agency as keyof typeof statuses],
   });
   expect([...ribbon.querySelectorAll('.asset-agency-value')].map(({ textContent }) => textContent)).toEqual(expected);

@@ -1,10 +1,11 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
-import { ui } from '../../shared/ui.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
-import { element, ownWords } from '../runtime/elements.ts';
+import { element } from '../runtime/elements.ts';
 
 interface AgencyRibbonDependencies extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded'> {
   agencyNames: readonly string[];
+  /** Into the page's language. */
+  translate(text: string): string;
 }
 
 const ABBREVIATIONS: ReadonlyMap<string, string> = new Map([
@@ -26,22 +27,33 @@ export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDepende
     .filter((agency) => deps.isAgencyIncluded(agency, asset))
     .map((agency) => {
       const status = deps.agencyDeliveryStatus(asset, agency);
-      return agencyCell(agency, asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status);
+      const shown = asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status;
+      return agencyCell(agency, shown, shown && deps.translate(shown));
     });
   const className = cells.length > 0 ? 'asset-agency-ribbon' : 'asset-agency-ribbon none';
-  return element('div', { className }, ...cells);
+  return element('div', { className, translate: 'no' }, ...cells);
 }
 
-function agencyCell(agency: string, status: string): HTMLElement {
-  const name = ownWords(agency === 'Getty Images / iStock' ? 'Getty / iStock' : agency, 'asset-agency-name');
-  name.dataset.abbr = ABBREVIATIONS.get(agency) ?? agency.slice(0, 2).toUpperCase();
+/** Every card shows the same few: each is made once and then copied. */
+const models = new Map<string, HTMLElement>();
+
+function agencyCell(agency: string, status: string, shownStatus: string): Node {
+  const key = [agency, status, shownStatus].join('\n');
+  const model = models.get(key) ?? createCell(agency, status, shownStatus);
+  models.set(key, model);
+  return model.cloneNode(true);
+}
+
+function createCell(agency: string, status: string, shownStatus: string): HTMLElement {
+  const name = agency === 'Getty Images / iStock' ? 'Getty / iStock' : agency;
+  const abbr = ABBREVIATIONS.get(agency) ?? agency.slice(0, 2).toUpperCase();
   return element(
     'span',
     {
       className: `asset-agency-status ${status.toLowerCase().replaceAll(' ', '-')}`.trim(),
-      ...(status && { title: ui`${agency}: ${status}` }),
+      ...(status && { title: `${agency}: ${shownStatus}` }),
     },
-    name,
-    element('span', { className: 'asset-agency-value' }, status),
+    element('span', { className: 'asset-agency-name', 'data-abbr': abbr }, name),
+    element('span', { className: 'asset-agency-value' }, shownStatus),
   );
 }

@@ -12,6 +12,8 @@ export function startAgencies(context: WorkspaceContext) {
   delivery.agencyInclusion = restoreAgencyInclusion(agencyNames);
   context.extensions.ferlaneAgencyInclusion = delivery.agencyInclusion;
   const rules = createDeliveryRules(context, agencyNames);
+  const translate = (text: string) => context.extensions.translateText?.(text) ?? text;
+  const ribbon = { ...rules, agencyNames, translate };
   workspace.filterMetadata = new Set(rules.agencyDeliveryStatuses);
   workspace.filterAgencies = new Set(agencyNames);
   return {
@@ -24,6 +26,6 @@ export function startAgencies(context: WorkspaceContext) {
     set agencyInclusion(inclusion) {
       delivery.agencyInclusion = inclusion;
     },
-    renderAgencyRibbon: (asset: AssetRecord) => renderAgencyRibbon(asset, { ...rules, agencyNames }),
+    renderAgencyRibbon: (asset: AssetRecord) => renderAgencyRibbon(asset, ribbon),
   };
 }

@@ -3,7 +3,6 @@ import { translateAttribute, translateText } from './translate-text.ts';
 
 const ATTRIBUTES = ['placeholder', 'title', 'aria-label'] as const;
 type TranslatedAttribute = (typeof ATTRIBUTES)[number];
-const CARRIERS = ATTRIBUTES.map((name) => `[${name}]`).join();
 /** The user's own words, and texts that are shown in the right language already. */
 const KEPT = '[translate="no"]';
 const NO_TEXT = new Set(['SCRIPT', 'STYLE', 'TEXTAREA']);
@@ -39,34 +38,38 @@ export function translatePage(whenChanged: () => void): void {
   }
 
   function translateAttributes(element: Element): void {
-    const memory = attributes.get(element) ?? new Map();
+    let memory = attributes.get(element);
     for (const name of ATTRIBUTES) {
       const value = element.getAttribute(name);
       if (value === null) continue;
+      if (!memory) {
+        memory = new Map();
+        attributes.set(element, memory);
+      }
       const shown = memory.get(name);
       const source = shown?.output === value ? shown.source : value;
       const output = translateAttribute(source, language);
       memory.set(name, { source, output });
       if (output !== value) element.setAttribute(name, output);
     }
-    if (memory.size > 0) attributes.set(element, memory);
   }
 
-  /** One walk through everything below, passing by marked elements with all they hold. */
+  /** Everything below but marked elements with all they hold. */
   function translateBelow(start: Node): void {
     if (start instanceof Text) {
       if (start.parentElement && !start.parentElement.closest(KEPT)) translateNode(start);
       return;
     }
-    if (!(start instanceof Element) || start.closest(KEPT)) return;
-    const walker = document.createTreeWalker(start, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
-      if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT;
-      return node.matches(KEPT) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT;
-    });
-    for (let node: Node | null = start; node; node = walker.nextNode()) {
-      if (node instanceof Text) {
-        if (!NO_TEXT.has(node.parentElement?.tagName ?? '')) translateNode(node);
-      } else if (node instanceof Element && node.matches(CARRIERS)) translateAttributes(node);
+    if (start instanceof Element && !start.closest(KEPT)) translateElement(start);
+  }
+
+  function translateElement(element: Element): void {
+    if (element.getAttribute('translate') === 'no') return;
+    if (element.hasAttributes()) translateAttributes(element);
+    const hasTexts = !NO_TEXT.has(element.tagName);
+    for (let node = element.firstChild; node; node = node.nextSibling) {
+      if (node instanceof Element) translateElement(node);
+      else if (hasTexts && node instanceof Text) translateNode(node);
     }
   }
 

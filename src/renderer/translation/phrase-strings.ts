@@ -59,6 +59,7 @@ export const phraseStrings: TranslationTable = {
   ],
   'Already used by “{1}”.': ['Ya se usa para “{1t}”.', 'Al in gebruik voor “{1t}”.', 'Bereits verwendet für „{1t}“.'],
   '{1#} assets': ['{1} archivos', '{1} bestanden', '{1} Dateien'],
+  '⚠ {1}': ['⚠ {1t}', '⚠ {1t}', '⚠ {1t}'],
   '1 asset': ['1 archivo', '1 bestand', '1 Datei'],
   '1 assets': ['1 archivo', '1 bestand', '1 Datei'],
   '{1#} failed upload attempts are saved on this computer.': [

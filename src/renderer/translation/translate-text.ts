@@ -26,24 +26,33 @@ const shapes = rulesOf(entries);
 const joinedShapes = shapes.filter(({ shape }) => shape.includes(' · '));
 const attributeShapes = [statusRule, usageRule, ...rulesOf(Object.entries(attributeStrings))];
 
-/** Answers of one language; the same few hundred texts are asked for again and again. */
-const known = new Map<string, string | undefined>();
 const MOST_KNOWN = 5000;
-let knownLanguage = '';
+
+type Find = (source: string, language: string) => string | undefined;
+
+/** Keeps the answers of one language: the same few hundred texts are asked for again and again. */
+function remembered(find: Find): Find {
+  const known = new Map<string, string | undefined>();
+  let knownLanguage = '';
+  return (source, language) => {
+    if (language !== knownLanguage || known.size > MOST_KNOWN) known.clear();
+    knownLanguage = language;
+    const present = known.get(source);
+    if (present !== undefined || known.has(source)) return present;
+    const answer = localeIndex(language) === undefined ? undefined : find(source, language);
+    known.set(source, answer);
+    return answer;
+  };
+}
 
 /** An interface text in another language; undefined when it has no translation. English has none. */
-export function lookUp(source: string, language: string): string | undefined {
-  const index = localeIndex(language);
-  if (index === undefined) return undefined;
-  if (language !== knownLanguage || known.size > MOST_KNOWN) known.clear();
-  knownLanguage = language;
-  if (known.has(source)) return known.get(source);
+export const lookUp = remembered((source, language) => {
   const text = folded(source);
-  const answer =
-    texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language) ?? requirement(text, language);
-  known.set(source, answer);
-  return answer;
-}
+  const index = localeIndex(language) ?? 0;
+  return (
+    texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language) ?? requirement(text, language)
+  );
+});
 
 function accountText(text: string, language: string): string | undefined {
   const translated = translateAccountText(text, language);
@@ -67,9 +76,11 @@ function byRule(text: string, language: string): string | undefined {
 
 export const translateText = (source: string, language: string): string => lookUp(source, language) ?? source;
 
-/** Of a tooltip or spoken label, where nobody types: looser shapes count too. */
-export function translateAttribute(source: string, language: string): string {
+const lookUpAttribute = remembered((source, language) => {
   const fragment = (part: string) => translateText(part, language);
-  if (localeIndex(language) === undefined) return source;
-  return lookUp(source, language) ?? translateWithRules(attributeShapes, source, language, fragment) ?? source;
-}
+  return lookUp(source, language) ?? translateWithRules(attributeShapes, source, language, fragment);
+});
+
+/** Of a tooltip or spoken label, where nobody types: looser shapes count too. */
+export const translateAttribute = (source: string, language: string): string =>
+  lookUpAttribute(source, language) ?? source;

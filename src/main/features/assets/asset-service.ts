@@ -48,6 +48,8 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   locateFfmpeg(): string;
   /** Drawings can take any time: in the program a process of its own draws them. */
   fingerprintSvg?(path: string): Promise<string>;
+  /** A scan decodes no picture while a page waits for one that the user looks at. */
+  whenScreenIsServed?(): Promise<void>;
   /** Whether every sound track of a video is silent; null when undecided. */
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
@@ -78,7 +80,7 @@ interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
 
 /** Folder scans, the records of media files, and everything that moves or changes the files. */
 export function createAssetService(dependencies: AssetServiceDependencies): AssetService {
-  const { getDatabase, messages, embedded, locateFfmpeg, fingerprintSvg, isAudioSilent } = dependencies;
+  const { getDatabase, messages, embedded, locateFfmpeg, isAudioSilent } = dependencies;
   const readEmbeddedRecords = withCompanionWords(embedded.readEmbeddedRecords);
   const readWords = createWordReader(readEmbeddedRecords);
   const turns = createFileTurns();
@@ -91,7 +93,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const files = { getDatabase, turns, journal, noteMoves, preserveMovedPreviews: dependencies.preserveMovedPreviews };
   const writeTags = createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata);
 
-  const { createFingerprints, computeFingerprint } = createFingerprinter(getDatabase, locateFfmpeg, fingerprintSvg);
+  const { createFingerprints, computeFingerprint } = createFingerprinter(dependencies);
   const reconcileFingerprintMatches = createReconciliation({
     getDatabase,
     matchingFingerprintCandidates: createMatchSearch({ getDatabase, computeFingerprint, ...readers }),

@@ -1,5 +1,6 @@
 import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { PreviewUrl } from '../../../shared/records/preview.ts';
 import { MEDIA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
@@ -15,6 +16,9 @@ import type { ThumbnailQueue } from './thumbnail-queue.ts';
 import type { PreviewTimer, PreviewTrace } from './timing.ts';
 import { isEpsBasedIllustrator } from './vector-size.ts';
 
+const PAUSE_MS = 20;
+const LONGEST_WAIT_MS = 1000;
+
 interface PreviewOptions {
   signal?: AbortSignal | undefined;
   /** Somebody looks at an empty place: ahead of all background work. */
@@ -25,6 +29,8 @@ interface PreviewOptions {
 export interface MediaPreviews {
   /** The cached picture of a media file at one of the fixed sizes; null when there can be none. Never fails. */
   getCachedMediaPreview(path: unknown, maxPixels: number, options?: PreviewOptions): Promise<PreviewUrl | null>;
+  /** Resolves once no page waits for a picture. Whoever scrolls on and on holds other work up for a second at most. */
+  whenScreenIsServed(): Promise<void>;
   /** The pictures being made, by key. */
   jobs: ReadonlyMap<string, Promise<PreviewUrl | null>>;
 }
@@ -96,6 +102,10 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
 
   return {
     jobs,
+    whenScreenIsServed: async () => {
+      const end = performance.now() + LONGEST_WAIT_MS;
+      while (consumers.anyInteractive() && performance.now() < end) await wait(PAUSE_MS, undefined, { ref: false });
+    },
     getCachedMediaPreview: async (path, maxPixels, options = {}) => {
       if (options.signal?.aborted || isShuttingDown() || typeof path !== 'string') return null;
       if (!MEDIA_EXTENSIONS.has(extensionOf(path))) return null;

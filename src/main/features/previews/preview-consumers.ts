@@ -7,6 +7,8 @@ interface PreviewConsumers {
   join(key: string, options: { signal?: AbortSignal | undefined; interactive?: boolean | undefined }): () => void;
   has(key: string): boolean;
   interactive(key: string): boolean;
+  /** Whether somebody looks at an empty place, whichever picture it is for. */
+  anyInteractive(): boolean;
 }
 
 /** Who is waiting for which picture: work that nobody waits for any more is never started. */
@@ -27,9 +29,13 @@ export function createPreviewConsumers(): PreviewConsumers {
       return release;
     },
     has: (key) => groups.has(key),
-    interactive: (key) => [...(groups.get(key) ?? [])].some((consumer) => consumer.interactive),
+    interactive: (key) => isInteractive(groups.get(key)),
+    anyInteractive: () => [...groups.values()].some(isInteractive),
   };
 }
+
+const isInteractive = (group: ReadonlySet<Consumer> | undefined): boolean =>
+  [...(group ?? [])].some(({ interactive }) => interactive);
 
 /** The result, or null as soon as the caller gives up. */
 export function resultOrAbort<T>(result: Promise<T>, signal: AbortSignal | undefined): Promise<T | null> {

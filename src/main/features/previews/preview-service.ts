@@ -29,7 +29,7 @@ interface PreviewServiceDependencies {
   isShuttingDown(): boolean;
 }
 
-interface PreviewService extends Pick<MediaPreviews, 'getCachedMediaPreview'> {
+interface PreviewService extends Pick<MediaPreviews, 'getCachedMediaPreview' | 'whenScreenIsServed'> {
   handlers: WorkspaceGroup<'previews'>;
   /** Keeps a file's pictures after the program itself has written its tags. */
   preserveMetadataPreviews(path: string, before: Stats, after: Stats): Promise<void>;
@@ -50,7 +50,7 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
 
   const queue = createThumbnailQueue(isShuttingDown);
   const timer = createPreviewTimer(queue);
-  const { getCachedMediaPreview, jobs } = createMediaPreviews({
+  const { getCachedMediaPreview, whenScreenIsServed, jobs } = createMediaPreviews({
     folder,
     queue,
     timer,
@@ -74,6 +74,7 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
 
   return {
     getCachedMediaPreview,
+    whenScreenIsServed,
     handlers: {
       ...pictures,
       cancelThumbnail: (caller, requestId) => {

@@ -158,12 +158,12 @@ test('Assets found while the end of the page waits for them appear by themselves
   vi.useRealTimers();
 });
 
-test('A finished scan has its thumbnails made in the background; a failed one says so', () => {
+test('A finished scan has its thumbnails made in the background; a failed one says so', async () => {
   const { found, progress, prewarmThumbnails, header, state } = openScan();
   found([assetNamed('a.jpg')]);
   progress('complete', 1, 1);
-  expect(prewarmThumbnails).toHaveBeenCalledWith(['/Photos/a.jpg']);
   expect(header()).toBe('1 / 1 assets match');
+  await vi.waitFor(() => expect(prewarmThumbnails).toHaveBeenCalledWith(['/Photos/a.jpg']));
   progress('failed');
   expect(header()).toBe('Unable to load folder');
   expect(state.scan.scanComplete).toBe(true);

@@ -1,5 +1,6 @@
 import type { ScanCount, ScanProgress, ScanStage } from '../../../shared/records/folder.ts';
 import { ui } from '../../../shared/ui.ts';
+import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { ScanEventsDependencies } from '../gallery/dependencies.ts';
 import { showFolderNotice } from '../gallery/folder-notice.ts';
@@ -40,8 +41,12 @@ export function createScanEvents(context: WorkspaceContext, deps: ScanEventsDepe
     state.paging.showMoreWaitingForScan = false;
     batches.finish();
     actions.renderGrid();
-    const paths = state.assets.items.map(({ path }) => path).filter(Boolean);
-    void api.prewarmThumbnails(paths).catch(() => {});
+    // After a frame: writing out the paths of a large folder takes as long as drawing it.
+    afterNextFrame(() => {
+      if (!scan.scanComplete) return;
+      const paths = state.assets.items.map(({ path }) => path).filter(Boolean);
+      void api.prewarmThumbnails(paths).catch(() => {});
+    });
   }
 
   function fail(): void {

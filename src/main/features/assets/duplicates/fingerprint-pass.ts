@@ -22,11 +22,15 @@ export type CreateFingerprints = (
 
 const WORKERS = 2;
 
-export function createFingerprinter(
-  getDatabase: GetDatabase,
-  locateFfmpeg: () => string,
-  fingerprintSvg?: (path: string) => Promise<string>,
-) {
+interface FingerprinterDependencies {
+  getDatabase: GetDatabase;
+  locateFfmpeg(): string;
+  fingerprintSvg?(path: string): Promise<string>;
+  whenScreenIsServed?(): Promise<void>;
+}
+
+export function createFingerprinter(dependencies: FingerprinterDependencies) {
+  const { getDatabase, locateFfmpeg, fingerprintSvg, whenScreenIsServed } = dependencies;
   const jobs = new Map<string, Promise<string | null>>();
   return { createFingerprints, computeFingerprint };
 
@@ -51,6 +55,7 @@ export function createFingerprinter(
     const work = async () => {
       for (let asset = waiting.shift(); asset && !scan.isCancelled(); asset = waiting.shift()) {
         if (forceRecompute || !isStored(asset)) {
+          await whenScreenIsServed?.();
           const fingerprint = await computeFingerprint(asset).catch(warnOf(asset));
           if (fingerprint) computed.set(asset.path, fingerprint);
         }

@@ -10,6 +10,8 @@ export type InspectFile = (path: string, companions: VectorCompanions | null) =>
 
 /** The order is only known when all files are: a large folder takes larger steps. */
 const MOST_STEPS = 40;
+/** Files. More of them would keep this thread from the pages for longer than a frame. */
+const MOST_AT_ONCE = 100;
 
 /** The records of a folder's media files, in the folder's order; none when it cannot be listed or the scan is cancelled. */
 export async function discoverRecords(
@@ -34,18 +36,20 @@ export async function discoverRecords(
   if (step > batchSize) await onLargeFolder((path) => inspect(path, companionsAmong(path, listing)));
   for (const [index, batch] of groupsOf(step, entries).entries()) {
     if (scan.isCancelled()) return [];
-    const found = await Promise.all(
-      batch.map(async ({ name }) => {
-        const path = join(folder, name);
-        try {
-          return await inspect(path, companionsAmong(path, listing));
-        } catch (error) {
-          console.warn(`Unable to inspect ${path}: ${errorText(error)}`);
-          return null;
-        }
-      }),
-    );
-    records.push(...found.filter((record) => record !== null));
+    for (const part of groupsOf(MOST_AT_ONCE, batch)) {
+      const found = await Promise.all(
+        part.map(async ({ name }) => {
+          const path = join(folder, name);
+          try {
+            return await inspect(path, companionsAmong(path, listing));
+          } catch (error) {
+            console.warn(`Unable to inspect ${path}: ${errorText(error)}`);
+            return null;
+          }
+        }),
+      );
+      records.push(...found.filter((record) => record !== null));
+    }
     scan.events.progress('discovering', Math.min((index + 1) * step, entries.length), entries.length);
     await yieldToOthers();
   }

@@ -43,7 +43,6 @@ export function createCardLayout(
     onLateItems: () => deps.markDrawnItems(),
   });
   let isFollowingScrolling = false;
-  let frameMetrics: GridMetrics | null = null;
   let shownMetrics: GridMetrics | null = null;
   let groupedSize = '';
 
@@ -51,7 +50,7 @@ export function createCardLayout(
   const assetOf = (card: HTMLElement) => assets.items[Number(card.dataset.assetIndex)];
 
   function renderLightGrid(list: AssetRecord[]): void {
-    const metrics = measureAfresh();
+    const metrics = measure();
     thumbnails.prioritizeStarted();
     thumbnails.prepareObservers();
     deps.grid.dataset.groupedWidth = String(metrics.clientWidth);
@@ -96,14 +95,11 @@ export function createCardLayout(
 
   /** Draws the cards that have come near the screen. */
   function drawNearby(): void {
-    if (deps.grid.classList.contains('showcase-view')) return;
-    // Before anything is drawn, this costs nothing.
-    measureOnce();
-    rows.update();
+    if (!deps.grid.classList.contains('showcase-view')) rows.update();
   }
 
   function layOut(row: Element, items = [...row.children] as HTMLElement[]): void {
-    const metrics = measureOnce();
+    const metrics = shownMetrics ?? measure();
     if (!isJustified()) {
       for (const card of items) setBox(card, null, metrics.thumbnailSize);
       return;
@@ -127,22 +123,14 @@ export function createCardLayout(
     media.style.flexBasis = `${height}px`;
   }
 
-  function measureAfresh(): GridMetrics {
-    if (!frameMetrics) {
-      requestAnimationFrame(() => {
-        frameMetrics = null;
-      });
-    }
+  /** At each rendering and each change of the gallery's size: in between, drawn cards would have to be laid out first. */
+  function measure(): GridMetrics {
     const measured = measureGrid(deps.grid);
     // While another page hides the gallery, its cards stay as it will find them.
     if (measured.clientWidth > 0) shownMetrics = measured;
     else if (shownMetrics) shownMetrics = { ...shownMetrics, thumbnailSize: measured.thumbnailSize };
-    frameMetrics = shownMetrics ?? measured;
-    return frameMetrics;
+    return shownMetrics ?? measured;
   }
-
-  /** Pictures arrive in bursts: between them the page is measured once for each frame. */
-  const measureOnce = () => frameMetrics ?? measureAfresh();
 
   function setCardMediaRatioBase(card: HTMLElement, media: HTMLImageElement | HTMLVideoElement): void {
     const isVideo = media instanceof HTMLVideoElement;
@@ -168,6 +156,7 @@ export function createCardLayout(
     refreshCard,
     /** Fits the cards to the gallery as it is now. */
     resizeCards(): void {
+      measure();
       inPlace(() => {
         for (const row of new Set(rows.drawnItems().map((card) => card.parentElement))) if (row) layOut(row);
       });

@@ -22,7 +22,7 @@ export function createVisibleAssets(
       ({ isVideo }) => filterKinds.has(isVideo ? 'video' : 'image'),
       filterTypes !== null && (({ type }) => filterTypes.has(type)),
       filterColorGroups !== null && colorGroupTest(filterColorGroups),
-      query !== '' && (({ name, type }) => searchable(`${name} ${type}`).includes(query)),
+      query !== '' && ((asset) => searchableName(asset).includes(query)),
       deliveryTest(),
     ];
     return list.filter((test) => test !== false);
@@ -64,6 +64,18 @@ export function createVisibleAssets(
 
 /** Macs write the accents in file names as signs of their own. */
 const searchable = (text: string): string => text.normalize().toLowerCase();
+
+const searched = new WeakMap<AssetRecord, { plain: string; text: string }>();
+
+/** Asked for every asset with every letter. */
+function searchableName(asset: AssetRecord): string {
+  const plain = `${asset.name} ${asset.type}`;
+  const last = searched.get(asset);
+  if (last?.plain === plain) return last.text;
+  const text = searchable(plain);
+  searched.set(asset, { plain, text });
+  return text;
+}
 
 const OVERALL: Record<ReturnType<GalleryDependencies['getAssetStatus']>, DeliveryStatus> = {
   'cannot-upload': 'Not eligible',

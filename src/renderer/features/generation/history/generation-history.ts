@@ -39,8 +39,9 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
       const history = await api.getAiGenerationHistory();
       const { newest, count } = history;
       setText(summary, count === 1 ? ui('1 saved generation') : ui`${count} saved generations`);
-      setText(total, ui`Total credits used: ${creditAmount(history.credits)} credits`);
-      rows.replaceChildren(...newest.map(rowOf));
+      const credits = creditFormat();
+      setText(total, ui`Total credits used: ${credits.format(history.credits)} credits`);
+      rows.replaceChildren(...newest.map((record) => rowOf(record, credits)));
       table.hidden = newest.length === 0;
       const isCut = count > newest.length;
       setText(status, count === 0 ? ui('No generations saved yet.') : isCut ? ui('Showing last 100 here.') : '');
@@ -55,7 +56,7 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
     if (isVisible) void load();
   }
 
-  function rowOf(record: AiGenerationRecord): HTMLTableRowElement {
+  function rowOf(record: AiGenerationRecord, credits: Intl.NumberFormat): HTMLTableRowElement {
     const { generatedAt, assetName, assetPath, output } = record;
     const title = textOf(output.title);
     const restore = element('button', { type: 'button', className: 'text-button' }, ui('Restore'));
@@ -73,7 +74,7 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
         title ? Object.assign(ownWords(title), { title }) : ui('(empty title)'),
       ),
       element('td', {}, restore),
-      element('td', { translate: 'no' }, record.credits === null ? '—' : creditAmount(record.credits)),
+      element('td', { translate: 'no' }, record.credits === null ? '—' : credits.format(record.credits)),
     );
   }
 
@@ -105,8 +106,7 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
   return { card, refreshAiGenerationHistory };
 }
 
-/** In the page's language. */
-function creditAmount(credits: number): string {
-  const language = document.documentElement.lang || 'en';
-  return new Intl.NumberFormat(language, { maximumFractionDigits: 3 }).format(credits);
+/** In the page's language. Making a format takes longer than drawing a row. */
+function creditFormat(): Intl.NumberFormat {
+  return new Intl.NumberFormat(document.documentElement.lang || 'en', { maximumFractionDigits: 3 });
 }

@@ -2,7 +2,7 @@ import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element, setText } from '../../../runtime/elements.ts';
-import { assetKey } from '../../../runtime/keys.ts';
+import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import type { MetadataPatch } from '../../metadata/types.ts';
 import { normalizeSettings } from './ai-settings.ts';
 import type { Presets } from './presets.ts';
@@ -48,7 +48,7 @@ export function createSourceSelectors({ bindings }: WorkspaceContext, parts: Par
     status,
   );
   let shownOptions = '';
-  let shownTargets = '';
+  let shownTargets: readonly AssetKey[] = [];
 
   function optionOf({ value, name: text, preset }: Partial<AiSettingsSource> & typeof MIXED): HTMLOptionElement {
     return element('option', { value, disabled: value === MIXED.value, translate: preset ? 'no' : 'yes' }, text);
@@ -64,8 +64,9 @@ export function createSourceSelectors({ bindings }: WorkspaceContext, parts: Par
 
   function refreshAiSource(): void {
     const assets = targets();
-    const keys = assets.map(assetKey).join('|');
-    if (keys !== shownTargets) setText(status, '');
+    const keys = assets.map(assetKey);
+    const isSame = keys.length === shownTargets.length && keys.every((key, place) => key === shownTargets[place]);
+    if (!isSame) setText(status, '');
     shownTargets = keys;
     const [first = GLOBAL, ...others] = assets.map(sources.sourceForAsset);
     const isMixed = others.some(({ value }) => value !== first.value);

@@ -42,8 +42,9 @@ export function createSelectionMessage(
       if (!selection || !mayTell(selection.sourcePath)) return;
       // The records of a large selection are worth collecting only while somebody reads them.
       const withRecords = !deps.inspectorPopout && document.body.classList.contains('inspector-detached');
-      if (JSON.stringify(selection) === state.inspector.agreedSelection && withRecords === sentRecords) return;
-      agreeOnSelection(state);
+      const written = JSON.stringify(selection);
+      if (written === state.inspector.agreedSelection && withRecords === sentRecords) return;
+      state.inspector.agreedSelection = written;
       sentRecords = withRecords;
       api.notifyAssetSelection(withRecords ? { ...selection, selectedAssets: selectedAssets(state) } : selection);
     },

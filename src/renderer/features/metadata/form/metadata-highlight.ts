@@ -29,10 +29,13 @@ export function createMetadataHighlight(box: HTMLTextAreaElement, maximum: numbe
     const characters = [...box.value];
     setText(within, characters.slice(0, maximum).join(''));
     setText(beyond, characters.slice(maximum).join(''));
-    followScroll();
   }
 
-  box.addEventListener('input', refresh);
+  box.addEventListener('input', () => {
+    refresh();
+    // The box has scrolled to the cursor already; a text that the page puts in is at its top, like its copy.
+    followScroll();
+  });
   box.addEventListener('scroll', followScroll);
   box.addEventListener('blur', () => box.setSelectionRange(box.selectionEnd, box.selectionEnd));
   box.addEventListener('keydown', (event) => {

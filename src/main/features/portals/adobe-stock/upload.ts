@@ -179,6 +179,7 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
   } catch (error) {
     const cause = ending.cause() ?? toPortalError(error);
     const isUsers = cause.failureCode === 'browser-user-action';
+    strip.tell(cause.message);
     if (current && !window.isDestroyed() && (ending.cause() || cause.failureCode === 'transfer')) await stopPage();
     if (isUsers && !window.isDestroyed()) window.show();
     throw cause;

@@ -95,6 +95,8 @@ async function start(): Promise<void> {
   context.actions.renderGrid();
   context.actions.renderInspector();
   context.actions.renderAgencies();
+  // Until now the page's markup would have been shown as it stands: in English, and without an asset.
+  document.documentElement.dataset.rendererStarted = 'true';
   await context.startup;
   document.documentElement.dataset.rendererReady = 'true';
   window.dispatchEvent(new Event('ferlane:renderer-ready'));

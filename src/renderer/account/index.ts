@@ -1,6 +1,7 @@
 import type { AccountPage, LoginApi } from '../../shared/bridge/login.ts';
 import type { AccountStatus } from '../../shared/records/account.ts';
 import { ui } from '../../shared/ui.ts';
+import { translateFieldErrors } from '../runtime/field-errors.ts';
 import { byId, createPageTexts } from '../runtime/page-texts.ts';
 
 declare global {
@@ -21,6 +22,7 @@ const preparationErrors: Record<string, string> = {
 
 const account = window.ferlaneAccount;
 const texts = createPageTexts();
+translateFieldErrors();
 const title = document.querySelector('title') ?? document.head.appendChild(document.createElement('title'));
 const loadingView = byId('loading-view', HTMLElement);
 const loadingStatus = byId('loading-status', HTMLElement);

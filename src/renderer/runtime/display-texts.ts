@@ -4,6 +4,7 @@ import { translatePage } from '../translation/page-translator.ts';
 import { translateText } from '../translation/translate-text.ts';
 import { showConfirmDialog } from './confirm-dialog.ts';
 import type { WorkspaceContext } from './context.ts';
+import { translateFieldErrors } from './field-errors.ts';
 
 /** Shows the page in the user's language, and lets features ask for a text in it. */
 export function initialize({ actions, extensions }: WorkspaceContext): void {
@@ -16,6 +17,7 @@ export function initialize({ actions, extensions }: WorkspaceContext): void {
       cancelLabel: inPageLanguage(ui('Cancel')),
     });
   extensions.agencyRequirementTexts = requirementTexts;
+  translateFieldErrors();
   translatePage(() => {
     // Dates and numbers are written in the page's language by those who show them.
     actions.renderGrid();

@@ -632,7 +632,7 @@ export const coreStrings: TranslationTable = {
   'Price in US dollars': ['Precio en dólares estadounidenses', 'Prijs in Amerikaanse dollars', 'Preis in US-Dollar'],
   'Price (USD)': ['Precio (USD)', 'Prijs (USD)', 'Preis (USD)'],
   'Copy price': ['Copiar precio', 'Prijs kopiëren', 'Preis kopieren'],
-  'Price Multi-use (USD)': ['Uso múltiple (USD)', 'Meervoudig gebruik (USD)', 'Mehrfachnutzung (USD)'],
+  'Price Multi-use (USD)': ['Múltiple (USD)', 'Meervoudig (USD)', 'Mehrfach (USD)'],
   'Shot speed': ['Velocidad de toma', 'Opnamesnelheid', 'Aufnahmegeschwindigkeit'],
   'Copy shot speed': ['Copiar velocidad de toma', 'Opnamesnelheid kopiëren', 'Aufnahmegeschwindigkeit kopieren'],
   Movement: ['Movimiento', 'Beweging', 'Bewegung'],
@@ -868,9 +868,9 @@ export const coreStrings: TranslationTable = {
   Captured: ['Capturado', 'Vastgelegd', 'Aufgenommen'],
   Coordinates: ['Coordenadas', 'Coördinaten', 'Koordinaten'],
   'Track publishing status per agency.': [
-    'Sigue el estado de publicación por agencia.',
-    'Volg de publicatiestatus per bureau.',
-    'Veröffentlichungsstatus je Agentur verfolgen.',
+    'Sigue el estado por agencia.',
+    'Volg de status per bureau.',
+    'Status je Agentur verfolgen.',
   ],
   'Rename selected files': [
     'Cambiar nombre de los archivos seleccionados',
@@ -936,7 +936,7 @@ export const coreStrings: TranslationTable = {
   Categorize: ['Categorizar', 'Indelen', 'Einordnen'],
   Describe: ['Describir', 'Beschrijven', 'Beschreiben'],
   Tag: ['Etiquetar', 'Taggen', 'Taggen'],
-  Submit: ['Enviar', 'Indienen', 'Einreichen'],
+  Submit: ['Enviar', 'Indienen', 'Senden'],
   '← Back to Describe': ['← Volver a Describir', '← Terug naar Beschrijven', '← Zurück zu Beschreiben'],
   'Inspector layout': ['Diseño del inspector', 'Inspectorindeling', 'Inspektorlayout'],
   'Choose how metadata is organized in the sidebar and detached inspector.': [
@@ -954,7 +954,7 @@ export const coreStrings: TranslationTable = {
   'Describe, Tag, Categorize, and Submit steps with a prominent AI workspace.': [
     'Pasos Describir, Etiquetar, Categorizar y Enviar con un espacio de IA destacado.',
     'Stappen Beschrijven, Taggen, Indelen en Indienen met een prominente AI-werkruimte.',
-    'Schritte Beschreiben, Taggen, Einordnen und Einreichen mit einem großen KI-Arbeitsbereich.',
+    'Schritte Beschreiben, Taggen, Einordnen und Senden mit einem großen KI-Arbeitsbereich.',
   ],
   'Metadata workflow': ['Flujo de metadatos', 'Metadataworkflow', 'Metadaten-Workflow'],
   English: ['Inglés', 'Engels', 'Englisch'],

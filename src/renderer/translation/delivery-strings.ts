@@ -664,7 +664,7 @@ export const deliveryStrings: TranslationTable = {
     ],
   'The AI suggests a location from visible clues. With “Location context” on and a location supplied, it keeps that location and may name a more specific place within it; without enough evidence it keeps only the supplied location. Inferred places are unverified, and even familiar landmarks can be misidentified: confirm them before you use the generated metadata.':
     [
-      'La IA sugiere una ubicación a partir de pistas visibles. Con “Contexto de ubicación” activado y una ubicación indicada, la conserva y puede nombrar un lugar más concreto dentro de ella; sin indicios suficientes, deja solo la indicada. Los lugares deducidos no están verificados, e incluso los monumentos conocidos pueden confundirse: confírmalos antes de usar los metadatos generados.',
+      'La IA sugiere una ubicación a partir de pistas visibles. Con “Usar ubicación” activado y una ubicación indicada, la conserva y puede nombrar un lugar más concreto dentro de ella; sin indicios suficientes, deja solo la indicada. Los lugares deducidos no están verificados, e incluso los monumentos conocidos pueden confundirse: confírmalos antes de usar los metadatos generados.',
       'De AI stelt een locatie voor op basis van zichtbare aanwijzingen. Met “Locatiecontext” aan en een opgegeven locatie behoudt ze die en kan ze een preciezere plek daarbinnen noemen; zonder voldoende aanwijzingen blijft alleen de opgegeven locatie staan. Afgeleide plaatsen zijn niet gecontroleerd, en ook bekende bezienswaardigheden kunnen worden verwisseld: bevestig ze voordat je de gegenereerde metagegevens gebruikt.',
       'Die KI schlägt anhand sichtbarer Hinweise einen Ort vor. Ist „Ortskontext“ eingeschaltet und ein Ort angegeben, behält sie ihn bei und nennt eventuell eine genauere Stelle darin; ohne genügend Hinweise bleibt nur der angegebene Ort. Ermittelte Orte sind ungeprüft, und auch bekannte Wahrzeichen können verwechselt werden: vor der Verwendung der erzeugten Metadaten bestätigen.',
     ],
@@ -790,10 +790,10 @@ export const deliveryStrings: TranslationTable = {
   Analysis: ['Análisis', 'Analyse', 'Analyse'],
   'Input and context': ['Entrada y contexto', 'Invoer en context', 'Eingabe und Kontext'],
   'Analysis context': ['Contexto del análisis', 'Analysecontext', 'Analysekontext'],
-  'Location context': ['Contexto de ubicación', 'Locatiecontext', 'Ortskontext'],
+  'Location context': ['Usar ubicación', 'Locatiecontext', 'Ortskontext'],
   'Guess location': ['Adivinar ubicación', 'Locatie raden', 'Ort ermitteln'],
-  'Comparable regions': ['Regiones comparables', "Vergelijkbare regio's", 'Ähnliche Regionen'],
-  'Logo check': ['Comprobación de logotipos', 'Logocontrole', 'Logoprüfung'],
+  'Comparable regions': ['Regiones similares', "Vergelijkbare regio's", 'Ähnliche Regionen'],
+  'Logo check': ['Logotipos', 'Logocontrole', 'Logoprüfung'],
   'Keyword mix': ['Mezcla de palabras clave', 'Trefwoordenmix', 'Stichwortmischung'],
   'Factual keywords first': ['Objetivas primero', 'Feitelijke eerst', 'Sachliche zuerst'],
   Balanced: ['Equilibrado', 'Gebalanceerd', 'Ausgewogen'],
@@ -815,11 +815,11 @@ export const deliveryStrings: TranslationTable = {
   'Using:': ['Usando:', 'Gebruikt:', 'Verwendet:'],
   'Settings source': ['Origen', 'Bron', 'Quelle'],
   '{1#} assets now use {2}.': [
-    '{1} archivos usan ahora {2t}.',
-    '{1} bestanden gebruiken nu {2t}.',
-    '{1} Dateien verwenden jetzt {2t}.',
+    '{1} archivos usan ahora: {2t}.',
+    '{1} bestanden gebruiken nu: {2t}.',
+    '{1} Dateien verwenden jetzt: {2t}.',
   ],
-  'Using {1}.': ['Usando {1t}.', '{1t} wordt gebruikt.', '{1t} wird verwendet.'],
+  'Using {1}.': ['En uso: {1t}.', 'Gebruikt: {1t}.', 'Verwendet: {1t}.'],
   'Database save failed': [
     'No se pudo guardar en la base de datos',
     'Opslaan in de database mislukt',
@@ -981,11 +981,7 @@ export const deliveryStrings: TranslationTable = {
     'Alle Stichwörter der Gruppe sind bereits vorhanden.',
   ],
   'Add keyword {1}': ['Añadir palabra clave {1}', 'Trefwoord {1} toevoegen', 'Stichwort {1} hinzufügen'],
-  '＋ Add all keywords': [
-    '＋ Añadir todas las palabras clave',
-    '＋ Alle trefwoorden toevoegen',
-    '＋ Alle Stichwörter hinzufügen',
-  ],
+  '＋ Add all keywords': ['＋ Añadir todas', '＋ Alle toevoegen', '＋ Alle hinzufügen'],
   'Keyword suggestions': ['Sugerencias de palabras clave', 'Trefwoordsuggesties', 'Stichwortvorschläge'],
   'From title & description': [
     'Del título y la descripción',

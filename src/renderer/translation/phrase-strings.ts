@@ -59,6 +59,13 @@ export const phraseStrings: TranslationTable = {
   ],
   'Already used by “{1}”.': ['Ya se usa para “{1t}”.', 'Al in gebruik voor “{1t}”.', 'Bereits verwendet für „{1t}“.'],
   '{1#} assets': ['{1} archivos', '{1} bestanden', '{1} Dateien'],
+  '⚠ {1}': ['⚠ {1t}', '⚠ {1t}', '⚠ {1t}'],
+  '1 scheduled': ['1 programada', '1 gepland', '1 geplant'],
+  '1 failed': ['1 fallida', '1 mislukt', '1 fehlgeschlagen'],
+  '1 recorded': ['1 registrada', '1 geregistreerd', '1 erfasst'],
+  '1 enabled': ['1 habilitada', '1 ingeschakeld', '1 aktiviert'],
+  '1 selected': ['1 seleccionado', '1 geselecteerd', '1 ausgewählt'],
+  '1 updated': ['1 actualizado', '1 bijgewerkt', '1 aktualisiert'],
   '1 asset': ['1 archivo', '1 bestand', '1 Datei'],
   '1 assets': ['1 archivo', '1 bestand', '1 Datei'],
   '{1#} failed upload attempts are saved on this computer.': [

@@ -108,6 +108,12 @@ export const loginStrings: TranslationTable = {
   ],
 
   // Messages of the account service
+  'Please fill out this field.': ['Rellena este campo.', 'Vul dit veld in.', 'Bitte dieses Feld ausfüllen.'],
+  'Please enter a valid value.': [
+    'Introduce un valor válido.',
+    'Voer een geldige waarde in.',
+    'Bitte einen gültigen Wert eingeben.',
+  ],
   'Log in to use Ferlane.': [
     'Inicia sesión para usar Ferlane.',
     'Meld je aan om Ferlane te gebruiken.',

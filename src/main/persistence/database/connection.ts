@@ -14,3 +14,16 @@ export function openConnection(filePath: string): Connection {
 export function inOneCommit<Result>(db: Connection, work: () => Result): Result {
   return db.transaction(work)();
 }
+
+/** All rows as records, like `all()`, which takes almost twice as long: for thousands of them. */
+export function readMany<Row>(statement: Database.Statement<unknown[], unknown[]>, values: unknown[]): Row[] {
+  const rows = statement.raw().all(...values);
+  const names = statement.columns().map(({ name }) => name);
+  const empty = Object.fromEntries(names.map((name) => [name, null]));
+  return rows.map((row) => {
+    // All of one shape from the start.
+    const record: Record<string, unknown> = { ...empty };
+    for (let index = 0; index < names.length; index++) record[names[index] ?? ''] = row[index];
+    return record as Row;
+  });
+}

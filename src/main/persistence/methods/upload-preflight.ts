@@ -1,5 +1,6 @@
 import type { PreflightInfo } from '../../../shared/records/upload.ts';
 import { blockerMessage, deliveredStatuses, exclusiveBlocker } from '../../../shared/rules/exclusive-agencies.ts';
+import { issue as issueOf } from '../../../shared/rules/filename-rules.ts';
 import type { AssetReader } from '../database/asset-reader.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { AGENCY_ENABLED, MEDIA_INCLUDED } from '../database/upload-jobs.ts';
@@ -37,7 +38,8 @@ export function createUploadPreflight(
 
       const { extension, media_kind: mediaKind, source_path: path } = asset;
       const mediaIssue = rules.mediaEligibilityIssue(extension, mediaKind, agencyName, path) ?? '';
-      const filenameIssue = rules.enforceFilenameRuleStatus(path, agencyName);
+      // Most names break no rule, whatever the agency.
+      const filenameIssue = issueOf(asset.original_filename) && rules.enforceFilenameRuleStatus(path, agencyName);
       const details = reader.details(asset);
       const judged = {
         metadata: details.metadata,

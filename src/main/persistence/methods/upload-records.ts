@@ -1,5 +1,6 @@
 import type { UploadJob, UploadJobFilter, UploadQueueItem } from '../../../shared/records/upload.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
+import { readMany } from '../database/connection.ts';
 import {
   IS_EXCLUDED,
   IS_INCLUDED,
@@ -54,7 +55,8 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
       const sql = `
         SELECT ${JOB_COLUMNS} ${JOB_TABLES} WHERE ${where} AND NOT (${IS_EXCLUDED})
         ORDER BY ${orderOf(filter)} LIMIT ? OFFSET ?`;
-      return db.prepare<unknown[], UploadJob>(sql).all(...values, filter.limit ?? -1, filter.offset ?? 0);
+      const statement = db.prepare<unknown[], unknown[]>(sql);
+      return readMany<UploadJob>(statement, [...values, filter.limit ?? -1, filter.offset ?? 0]);
     },
 
     // The finished ones of a few days lie together in their index, those of all other days do not.

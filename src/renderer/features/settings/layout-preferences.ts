@@ -39,7 +39,22 @@ export function createLayoutPreferences(
   document.getElementById('sidebar-quit')?.addEventListener('click', () => void api.quitApp());
 
   let viewMode = initialView;
+  // What changes the whole page comes first.
   const preferences: Preference[] = [
+    {
+      name: 'theme',
+      current: () => appearance.themeSelect.value,
+      isValid: isTheme,
+      apply: appearance.applyTheme,
+      onChoice: (save) => appearance.themeSelect.addEventListener('change', save),
+    },
+    {
+      name: 'language',
+      current: () => appearance.languageSelect.value,
+      isValid: isLanguage,
+      apply: appearance.applyLanguage,
+      onChoice: (save) => appearance.languageSelect.addEventListener('change', save),
+    },
     {
       name: 'thumbnailSize',
       current: () => Number(thumbnailControl?.value),
@@ -71,20 +86,6 @@ export function createLayoutPreferences(
       isValid: (value) => typeof value === 'boolean',
       apply: sidebar.setCollapsed,
       onChoice: (save) => toggle?.addEventListener('click', save),
-    },
-    {
-      name: 'theme',
-      current: () => appearance.themeSelect.value,
-      isValid: isTheme,
-      apply: appearance.applyTheme,
-      onChoice: (save) => appearance.themeSelect.addEventListener('change', save),
-    },
-    {
-      name: 'language',
-      current: () => appearance.languageSelect.value,
-      isValid: isLanguage,
-      apply: appearance.applyLanguage,
-      onChoice: (save) => appearance.languageSelect.addEventListener('change', save),
     },
   ];
   void restoreAll(context, preferences, saveChoices(context, preferences));

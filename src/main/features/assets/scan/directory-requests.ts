@@ -39,16 +39,16 @@ export function createDirectoryRequests({
       });
       try {
         await access(directory);
-        const assets = await discoverMedia(directory, scan, batchSize, sortMode);
-        if (job.cancelled) return cancelled(assets);
+        const { count, latest } = await discoverMedia(directory, scan, batchSize, sortMode);
+        if (job.cancelled) return cancelled(await latest());
         // Its disk may have gone meanwhile.
         await access(directory);
-        events.progress('complete', assets.length, assets.length);
+        events.progress('complete', count, count);
         const [folders, unreadableNames] = await Promise.all([
           getDirectSubfolders(directory),
           countUnreadableNames(directory),
         ]);
-        return { directory, folders, assets, ...(unreadableNames > 0 && { unreadableNames }) };
+        return { directory, folders, assets: await latest(), ...(unreadableNames > 0 && { unreadableNames }) };
       } catch (error) {
         if (job.cancelled) return cancelled([]);
         console.warn(`Unable to load ${directory}: ${errorText(error)}`);

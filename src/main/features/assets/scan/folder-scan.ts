@@ -15,7 +15,7 @@ import type { BatchProgress, ScanContext, StageProgress } from './scan-context.t
 
 interface FolderScanDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'fileAt'>;
+  turns: Pick<FileTurns, 'fileAt' | 'movesNoted'>;
   inspect: InspectFile;
   createFingerprints: CreateFingerprints;
   startReading: StartReading;
@@ -37,28 +37,33 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
   const { getDatabase, turns, scanJobs, startReading } = dependencies;
   return { discoverMedia };
 
-  /** The folder's records in display order, as far as a cancelled scan came. */
+  /**
+   * The folder's records in display order, as far as a cancelled scan came. Files can be moved at any moment: ask for
+   * the `latest` records when nothing else has to be waited for.
+   */
   async function discoverMedia(
     directory: string,
     scan: ScanContext,
     requestedBatchSize?: unknown,
     sortMode?: unknown,
-  ): Promise<AssetRecord[]> {
+  ): Promise<{ count: number; latest(): Promise<AssetRecord[]> }> {
     const batchSize = displayBatchSize(requestedBatchSize);
     const discovered = await discoverRecords(directory, scan, batchSize, dependencies.inspect, (inspect) =>
       showKnown(directory, scan, sortMode, inspect),
     );
     const files = new Map(discovered.map(({ path }) => [path, turns.fileAt(path)]));
+    // The place of one that has been moved away may be another file's by now.
+    const isThere = ({ path }: AssetRecord) => files.get(path)?.path === path;
     await yieldToOthers();
     const batches = displayBatches(inDisplayOrder(discovered, sortMode), batchSize);
     await yieldToOthers();
     const answer: AssetRecord[] = [];
     for (const [index, batch] of batches.entries()) {
       if (scan.isCancelled()) break;
-      answer.push(...(await scanBatch(batch, batches.slice(index + 1, index + 1 + BATCHES_AHEAD), scan)));
+      answer.push(...(await scanBatch(batch, batches.slice(index + 1, index + 1 + BATCHES_AHEAD), scan, isThere)));
       await yieldToOthers();
     }
-    return followMoves(answer, files);
+    return { count: answer.length, latest: () => followMoves(answer, files) };
   }
 
   /**
@@ -92,6 +97,7 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     records: readonly AssetRecord[],
     files: ReadonlyMap<string, TrackedFile>,
   ): Promise<AssetRecord[]> {
+    const moveCount = turns.movesNoted();
     const followed = await Promise.all(
       records.map(async (record) => {
         const path = files.get(record.path)?.path ?? record.path;
@@ -101,14 +107,21 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
         return renamed.then(lookUp).catch(() => null);
       }),
     );
+    // While one was looked at, others may have been moved.
+    if (turns.movesNoted() !== moveCount) return followMoves(records, files);
     return followed.filter((record) => record !== null);
   }
 
-  async function scanBatch(batch: DisplayBatch, next: readonly DisplayBatch[], scan: ScanContext) {
+  async function scanBatch(
+    batch: DisplayBatch,
+    next: readonly DisplayBatch[],
+    scan: ScanContext,
+    isThere: (record: AssetRecord) => boolean,
+  ) {
     const records = batch.records.map(lookUp);
     const cached = records.filter(isCached);
     const missed = records.filter((record) => !isCached(record));
-    scan.events.assets(records);
+    scan.events.assets(records.filter(isThere));
 
     const refreshing = Promise.all([
       keepFingerprints(cached, scan, batch.progress),

@@ -117,7 +117,9 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
       await ending.pause(READING_MS);
     }
   };
-  const send = async (entry: AdobeEntry) => {
+  /** Answers whether the page can take the next file as it is. */
+  const send = async (entry: AdobeEntry): Promise<boolean> => {
+    const earlierConfirmed = confirmed;
     const watch = watchUpload(await readEarlierTiles());
     current = { entry, watch };
     await attachFile(page, entry.item.filePath, hosts.stockDomain, ending);
@@ -127,19 +129,26 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
       const reading = await ending.step(read);
       if (reading) judge(reading);
     }
+    return confirmed > earlierConfirmed;
   };
   const judge = (reading: PageReading) => {
     const state = current?.watch.read(reading, Date.now());
     if (state === 'confirmed') confirm();
     else if (state === 'lost') throw new PortalError(failures.tooLate, 'transfer');
-    else if (typeof state === 'object') throw new PortalError(failures.problem(state.problem), 'transfer');
-    else if (state === 'busy') strip.tell(lines.uploading(all - confirmed));
+    else if (typeof state === 'object') refuse(state.problem);
+    else if (state === 'busy') strip.tell(lines.uploading(entries.filter((entry) => !entry.isSettled()).length));
     else if (!isFinishing && Date.now() - startedAt > WAITING_NOTE_MS) strip.tell(lines.waiting(confirmed, all));
   };
   const confirm = () => {
     current?.entry.succeed({ bytesSent: current.entry.item.size });
     current = null;
     strip.tell(lines.confirmed(++confirmed, all));
+    restartLimit();
+  };
+  /** The other files are not to suffer for it. */
+  const refuse = (problem: string) => {
+    current?.entry.fail(new PortalError(failures.problem(problem), 'transfer'));
+    current = null;
     restartLimit();
   };
   /** The page would go on sending, and the next attempt would send the same file again. */
@@ -160,15 +169,17 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
     ...entries.map(({ item }) => onAbort(item.signal, () => ending.end(new PortalError(failures.paused, 'paused')))),
   ];
   try {
-    await open();
+    let isReady = false;
     for (const entry of entries) {
       if (isFinishing) throw new PortalError(failures.canceled, 'browser-user-action');
-      await send(entry);
+      if (!isReady) await open();
+      isReady = await send(entry);
     }
-    strip.tell(isFinishing ? lines.finishedAfterCancel : lines.finished(all));
+    strip.tell(isFinishing ? lines.finishedAfterCancel : lines.finished(confirmed));
   } catch (error) {
     const cause = ending.cause() ?? toPortalError(error);
     const isUsers = cause.failureCode === 'browser-user-action';
+    strip.tell(cause.message);
     if (current && !window.isDestroyed() && (ending.cause() || cause.failureCode === 'transfer')) await stopPage();
     if (isUsers && !window.isDestroyed()) window.show();
     throw cause;

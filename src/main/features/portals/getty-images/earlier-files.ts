@@ -10,8 +10,8 @@ import { type GettyEntry, notConfirmed } from './deliver.ts';
 import { waitFor } from './page-operations.ts';
 import { mediaPathsForItem } from './submission-types.ts';
 
-/** How long the portal may work on a file that it has whole, before the file counts as cut off. */
-const patienceMs = { photo: 2 * 60_000, video: 10 * 60_000 };
+/** How long the portal may work on a file that it has whole, before the file counts as cut off and is sent again. */
+const PATIENCE_MS = 10 * 60_000;
 
 /** Where earlier runs have sent the files of an item. */
 export const knownFiles = (cache: BatchCache, item: GettyUploadItem): SentFile[] =>
@@ -43,7 +43,7 @@ export async function sortEarlierFiles({ page, ending, cache, items, entries }: 
       continue;
     }
     const unfinishedSince = Math.min(Date.now(), ...files.flatMap((file) => file.unfinishedSince ?? []));
-    const isCutOff = Date.now() - unfinishedSince >= patienceMs[entry.item.mediaKind];
+    const isCutOff = Date.now() - unfinishedSince >= PATIENCE_MS;
     cache.recordFiles(files.map((file) => ({ ...file, unfinishedSince, isCutOff })));
     sorted[isCutOff ? 'cutOff' : 'inWork'].push(entry);
   }

@@ -23,7 +23,7 @@ const IMAGE_TRANSFER_LIMIT = 10;
 const VIDEO_TRANSFER_LIMIT = 5;
 const SENDING_LIMIT_MS = 2 * 3600_000;
 /** For a file that the portal has not shown whole yet, and that is not being sent any more. */
-const LOOK_AGAIN_MS = 15_000;
+const LOOK_AGAIN_MS = 30_000;
 
 const failures = {
   paused: ui('Getty browser upload paused.'),

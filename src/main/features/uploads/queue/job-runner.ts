@@ -1,24 +1,26 @@
+import { dirname } from 'node:path';
 import type { ConnectionType } from '../../../../shared/records/agency.ts';
 import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
+import { exists } from '../../../platform/exists.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
 import { type RemoteTarget, remoteTargetOf } from './remote-target.ts';
-import type { RestingAgencies } from './resting-agencies.ts';
+import type { RestingPlaces } from './resting-places.ts';
 import type { SourceFile } from './source-files.ts';
-import { failureCodeOf, failureOf, isConnectionFailure, UploadFailure } from './upload-failure.ts';
+import { failureCodeOf, failureOf, isConnectionFailure, isMissing, UploadFailure } from './upload-failure.ts';
 import type { UploadNews } from './upload-news.ts';
 
 interface RunnerDependencies {
   state: QueueState;
   active: ActiveUploads;
   news: UploadNews;
-  resting: RestingAgencies;
+  resting: RestingPlaces;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
   discardUploadDiagnostic(jobId: number): void;
@@ -103,7 +105,8 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     if (active.remoteTargetLocks.has(lock)) return null;
     active.remoteTargetLocks.add(lock);
     try {
-      const source = await dependencies.readSource(job.sourcePath, signal);
+      const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => nullWhileAway(job, error));
+      if (!source) return null;
       // By now the file may hold other words, or another picture.
       const info = await dependencies.checkUpload(job);
       requireSameFile(job, info, source);
@@ -114,6 +117,14 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     } finally {
       active.remoteTargetLocks.delete(lock);
     }
+  }
+
+  /** With its whole folder gone, a file waits for its disk and keeps its attempts. */
+  async function nullWhileAway({ sourcePath }: UploadJob, error: unknown): Promise<null> {
+    const folder = dirname(sourcePath);
+    if (!isMissing(error) || (await exists(folder))) throw error;
+    dependencies.resting.noteAway(folder);
+    return null;
   }
 
   function requireNewFile({ id, agency, allowDuplicateUpload }: UploadJob, { fingerprint }: SourceFile): void {

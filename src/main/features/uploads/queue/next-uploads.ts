@@ -20,8 +20,8 @@ export interface UploadConditions {
   adobeByBrowser: boolean;
   /** Videos are sent without their sound: each needs a copy first. */
   removesVideoAudio: boolean;
-  /** Its server does not answer: its jobs wait. */
-  isResting(agency: string): boolean;
+  /** Its agency's server does not answer, or its disk is away. */
+  isResting(job: QueuedUpload): boolean;
 }
 
 export interface NextUploads {
@@ -41,8 +41,7 @@ export function nextUploads(
 ): NextUploads {
   const next: NextUploads = { now: [], soon: [] };
   const waiting = jobs.filter(
-    ({ stage, failureCode, agency }) =>
-      stage === 'waiting' && failureCode !== 'network' && !conditions.isResting(agency),
+    (job) => job.stage === 'waiting' && job.failureCode !== 'network' && !conditions.isResting(job),
   );
   if (waiting.length === 0) return next;
   const uploading = jobs.filter(({ stage }) => stage === 'uploading');

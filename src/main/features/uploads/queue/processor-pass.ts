@@ -1,3 +1,4 @@
+import { dirname } from 'node:path';
 import type { UploadSettings } from '../../../../shared/records/upload.ts';
 import { errorText, isRecord } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
@@ -7,7 +8,7 @@ import type { PortalUploaders } from '../../portals/types.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import { nextUploads } from './next-uploads.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
-import type { RestingAgencies } from './resting-agencies.ts';
+import type { RestingPlaces } from './resting-places.ts';
 
 const RETRYABLE: readonly (string | null)[] = ['transfer', 'agency-connection'];
 const MOST_ATTEMPTS = 3;
@@ -18,7 +19,7 @@ interface PassDependencies {
   state: QueueState;
   active: ActiveUploads;
   outage: InternetOutage;
-  resting: RestingAgencies;
+  resting: RestingPlaces;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
   isAccountAuthenticated(): boolean;
@@ -90,7 +91,8 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       settings,
       adobeByBrowser: library.getPreference('uploads.adobeMethod') === 'browser',
       removesVideoAudio: library.getPreference('metadata.removeVideoAudioBeforeUpload') === true,
-      isResting: dependencies.resting.isResting,
+      isResting: ({ agency, sourcePath }: QueuedUpload) =>
+        dependencies.resting.isResting(agency) || dependencies.resting.isResting(dirname(sourcePath)),
     };
     const { now, soon } = nextUploads(library.getQueuedUploads(), active.activeUploadTasks, conditions);
     for (const job of now) start(job);

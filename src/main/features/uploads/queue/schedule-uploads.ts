@@ -49,7 +49,7 @@ export function createScheduling(dependencies: SchedulingDependencies) {
         return { jobs: library.scheduleUploadJobs(sourcePath, agencies, scheduledAt, batchId), refusal: '' };
       } catch (error) {
         // The library itself has failed, as on a full disk: nothing at all is queued.
-        if (errorCode(error)) throw error;
+        if (errorCode(error).startsWith('SQLITE_')) throw error;
         return { jobs: [], refusal: errorText(error) };
       }
     };

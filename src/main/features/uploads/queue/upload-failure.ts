@@ -72,8 +72,10 @@ function connectionProblem(error: unknown, agency: string): string | null {
 
 /** What the system says of a file that is away, in plain words; null for anything else. Threads pass on its text only. */
 export function readingProblem(error: unknown): string | null {
+  if (isMissing(error)) return ui('Source file is missing.');
   const text = errorText(error);
-  if (/^(ENOENT|ENOTDIR):/.test(text)) return ui('Source file is missing.');
   if (/^(EACCES|EPERM):/.test(text)) return ui('Source file cannot be read.');
   return text === NO_FILE ? NO_FILE : null;
 }
+
+export const isMissing = (error: unknown): boolean => /^(ENOENT|ENOTDIR):/.test(errorText(error));

@@ -12,7 +12,7 @@ import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { settledWithin } from '../../../platform/settled-within.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
-import type { RestingAgencies } from './resting-agencies.ts';
+import type { RestingPlaces } from './resting-places.ts';
 import { createScheduling, type SchedulingDependencies } from './schedule-uploads.ts';
 import type { UploadNews } from './upload-news.ts';
 
@@ -22,7 +22,7 @@ interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibra
   state: QueueState;
   active: ActiveUploads;
   news: UploadNews;
-  resting: RestingAgencies;
+  resting: RestingPlaces;
   getDatabase: GetDatabase;
   getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
   /** Where the file is by now that the caller's page names by this path. */

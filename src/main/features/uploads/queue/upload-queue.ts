@@ -22,7 +22,7 @@ import { createPortalDeliveries } from './portal-delivery.ts';
 import { createItemPreflight } from './preflight-item.ts';
 import { createProcessorPass } from './processor-pass.ts';
 import { createActiveUploads, createQueueState } from './queue-state.ts';
-import { createRestingAgencies } from './resting-agencies.ts';
+import { createRestingPlaces } from './resting-places.ts';
 import { createServerDelivery } from './server-delivery.ts';
 import { createSourceFiles } from './source-files.ts';
 import { prepareUploadFile } from './upload-file.ts';
@@ -72,7 +72,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
   const state = createQueueState();
   const active = createActiveUploads();
   const news = createUploadNews(dependencies);
-  const resting = createRestingAgencies();
+  const resting = createRestingPlaces();
   const shared = { internetAvailable, ...dependencies, ...news, state, active, news, resting };
 
   const outage = createInternetOutage(shared);

@@ -63,7 +63,7 @@ export async function main(): Promise<void> {
     await openLibrary(page, year, folder);
     await page.evaluate(writeMetadata, { folder, photos: PHOTOS, keywords: KEYWORDS, agencies: AGENCIES });
     await openLibrary(page, year, folder);
-    await page.locator('.asset-card[title^=algarve_sunset]').click();
+    await page.locator('.asset-card[data-asset-name^=algarve_sunset]').click();
     await page.locator('.preview-toggle').click();
     await page.locator('#preview-image[src]').evaluate((image: HTMLImageElement) => image.decode());
     const picture = sharp(await page.screenshot()).png({ palette: true, quality: 90, effort: 10 });

@@ -135,7 +135,7 @@ function createReasons(client: Client) {
   const { ftp } = client;
   const closeWithError = ftp.closeWithError.bind(ftp);
   ftp.closeWithError = (error) => {
-    if (!/\(data socket\)$/.test(error.message) || error.message.startsWith('Timeout')) return closeWithError(error);
+    if (!isCut(error)) return closeWithError(error);
     setTimeout(() => closeWithError(error), REASON_TIMEOUT_MS).unref();
   };
 
@@ -168,6 +168,13 @@ function createReasons(client: Client) {
     },
   };
 }
+
+/** What is still written after the cut fails without a word of the data connection. */
+function isCut(error: Error): boolean {
+  if (/^Timeout|\(control socket\)$/.test(error.message)) return false;
+  return /\(data socket\)$/.test(error.message) || CUT_CODES.has(errorCode(error));
+}
+const CUT_CODES = new Set(['ERR_STREAM_PREMATURE_CLOSE', 'ERR_STREAM_DESTROYED', 'ECONNRESET', 'EPIPE']);
 
 const REFUSED_LOGIN = /\b530\b|invalid (user|login|credential)|incorrect password|authentication failed/i;
 const INSECURE = /certificate|\btls|\bssl|_CERT|CERT_|EPROTO/i;

@@ -66,6 +66,7 @@ test('a page does not keep what it was sent', async () => {
   const page = await stage.page('busy/index.html');
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
+  await session.send('HeapProfiler.collectGarbage');
   const { metrics } = await session.send('Performance.getMetrics');
   expect(metrics.find(({ name }) => name === 'JSHeapUsedSize')?.value).toBeLessThan(40_000_000);
   window.destroy();

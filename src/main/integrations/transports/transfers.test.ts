@@ -113,7 +113,15 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
   test('files on their way at the same time stay apart, one of them cut', async () => {
     const uploads = Array.from({ length: 5 }, () => makeJob(server, { size: 3_300_000 }));
     const [cut, ...others] = uploads;
-    const broken = cut?.send({ onProgress: () => setTimeout(() => cut.close(), 5) }).catch(() => {});
+    let client: TransferClient | undefined;
+    const broken = cut
+      ?.send({
+        onClient: (made) => {
+          client = made;
+        },
+        onProgress: () => setTimeout(() => client?.close(), 5),
+      })
+      .catch(() => {});
     await Promise.all([broken, ...others.map((upload) => upload.send())]);
     await cut?.send();
     for (const { remote, content } of uploads) expect(readFileSync(remote).equals(content)).toBe(true);

@@ -151,6 +151,10 @@ function createStop(signal: AbortSignal | undefined) {
       isFinishing = true;
       return step();
     },
-    forget: () => signal?.removeEventListener('abort', pause),
+    /** The connection may serve another transfer from now on. */
+    forget() {
+      signal?.removeEventListener('abort', pause);
+      current = null;
+    },
   };
 }

@@ -220,9 +220,12 @@ function createPage(context: WorkspaceContext): void {
   extensions.refreshFerlaneUploadQueue = refresh;
   setInterval(refreshIfShown, REFRESH_MS);
   // The page opens with the same click.
-  document
-    .querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)
-    ?.addEventListener('click', () => requestAnimationFrame(() => void refresh()));
+  document.querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)?.addEventListener('click', () =>
+    requestAnimationFrame(() => {
+      history.forget();
+      void refresh();
+    }),
+  );
   const news = coalesced(refreshIfShown, 250);
   api.onUploadsUpdated(news);
   api.onAgencyConnectionStatus(({ agency, result } = { agency: '', result: { state: 'checking' } }) => {

@@ -95,7 +95,8 @@ function arrangeSteps(parts: LayoutParts, generateLine: HTMLElement | null, step
 }
 
 function arrangeTabs(parts: LayoutParts, generateLine: HTMLElement): void {
-  const { generateRow, pasteButton, copyActions, sourceRow, useGlobal, locationRow, afterLocation, tabs, shell } = parts;
+  const { generateRow, pasteButton, copyActions, sourceRow, useGlobal, locationRow, afterLocation, tabs, shell } =
+    parts;
   parts.review.before(generateRow);
   generateLine.remove();
   if (copyActions) generateRow.append(copyActions);

@@ -212,6 +212,28 @@ it('retries a failed transfer after 15 seconds, then after 30, then never', asyn
   vi.useRealTimers();
 });
 
+it('goes on once a full disk has room again, and has the user told of it', async () => {
+  const noteTrouble = vi.fn();
+  const { queue, server, transfer } = await sending({ own: { noteTrouble } });
+  const isFull = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  const refusing = (['failUploadJob', 'deferUploadForPause'] as const).map((change) =>
+    vi.spyOn(library, change).mockImplementation(() => {
+      throw isFull;
+    }),
+  );
+  transfer.fail(isFull);
+  await Promise.all(queue.pendingUploads());
+  expect(noteTrouble).toHaveBeenCalledWith(isFull);
+  await queue.processUploadQueue();
+  expect([stages(), server.running.length]).toEqual([['uploading'], 1]);
+
+  for (const refusal of refusing) refusal.mockRestore();
+  await queue.processUploadQueue();
+  await eventually(() => expect(server.running).toHaveLength(2));
+  server.running[1]?.finish();
+  await eventually(() => expect(stages()).toEqual(['completed']));
+});
+
 it('spares the waiting files while their agency’s server is away, and sends them when it is back', async () => {
   let isAway = true;
   const uploadToAgency = vi.fn(async ({ job, remoteName }: TransferOptions) => {

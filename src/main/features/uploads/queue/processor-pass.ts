@@ -21,6 +21,7 @@ interface PassDependencies {
   resting: RestingPlaces;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
+  noteTrouble(error: unknown): void;
   isAccountAuthenticated(): boolean;
   setUploadSpeedLimit: Transfers['setUploadSpeedLimit'];
   portals: Pick<
@@ -60,7 +61,7 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       if (count > 0) uploadLog('info', 'queue.planned-items-due', { count });
       if (await outage.isOver()) startUploads();
     } catch (error) {
-      console.warn('Upload queue processing error:', errorText(error));
+      reportFailure(error);
     } finally {
       isRunning = false;
     }
@@ -123,6 +124,11 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
     }
   }
 
+  function reportFailure(error: unknown): void {
+    console.warn('Upload queue processing error:', errorText(error));
+    dependencies.noteTrouble(error);
+  }
+
   function retryFailed(library: Library): void {
     for (const job of library.getQueuedUploads()) {
       const delayMs = retryDelay(job);
@@ -153,8 +159,4 @@ function retryDelay(job: QueuedUpload): number | null {
 export function readUploadSettings(library: Pick<Library, 'getPreference'>): Partial<UploadSettings> {
   const stored = library.getPreference('uploads.settings');
   return isRecord(stored) ? stored : {};
-}
-
-function reportFailure(error: unknown): void {
-  console.warn('Upload queue processing error:', errorText(error));
 }

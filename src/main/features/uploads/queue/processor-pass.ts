@@ -1,6 +1,5 @@
 import { dirname } from 'node:path';
 import type { UploadSettings } from '../../../../shared/records/upload.ts';
-import { isRetriedByItself } from '../../../../shared/rules/upload-retries.ts';
 import { errorText, isRecord } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { Transfers } from '../../../integrations/transports/types.ts';
@@ -11,6 +10,8 @@ import { nextUploads } from './next-uploads.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
 import type { RestingPlaces } from './resting-places.ts';
 
+const RETRYABLE: readonly (string | null)[] = ['transfer', 'agency-connection'];
+const MOST_ATTEMPTS = 3;
 const FIRST_RETRY_MS = 15_000;
 const LATEST_RETRY_MS = 300_000;
 
@@ -142,9 +143,9 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
 }
 
 /** How long a failed job has waited for its next attempt; null when there is none, or none yet. */
-function retryDelay(job: QueuedUpload): number | null {
-  const { retryCount, finishedAt } = job;
-  if (!isRetriedByItself(job) || !finishedAt) return null;
+function retryDelay({ stage, failureCode, retryCount, finishedAt }: QueuedUpload): number | null {
+  const isRetried = stage === 'failed' && RETRYABLE.includes(failureCode) && retryCount < MOST_ATTEMPTS;
+  if (!isRetried || !finishedAt) return null;
   const delayMs = Math.min(LATEST_RETRY_MS, FIRST_RETRY_MS * 2 ** Math.max(0, retryCount - 1));
   return Date.now() - Date.parse(finishedAt) >= delayMs ? delayMs : null;
 }

@@ -16,7 +16,7 @@ export function initialize({ actions, bindings }: WorkspaceContext): void {
   const card = document.getElementById('inspector-layout-card');
   if (!parts || !card) return;
   const { shell, heading, metadataPanel, technicalCard } = parts;
-  const steps = createWorkflowSteps(parts, () => actions.renderAgencies());
+  const steps = createWorkflowSteps(parts);
   heading.after(steps.node);
   const generateLine = element('div', { className: 'inspector-generate-line' });
   const detached = bindings.inspectorPopout ? createDetachedOverview(parts, steps.node) : null;

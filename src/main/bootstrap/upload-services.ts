@@ -15,7 +15,6 @@ interface Dependencies
   extends Pick<
     UploadQueueDependencies,
     | 'messages'
-    | 'noteTrouble'
     | 'portals'
     | 'silentCopies'
     | 'getRecentFailedUploadDiagnostics'

@@ -1,10 +1,11 @@
 import type { GenerationUsage } from '../../../shared/records/generation.ts';
+import { ui } from '../../../shared/ui.ts';
 
 /** Sends one generation action to Ferlane's server and answers its JSON. */
 export type GenerationRequest = (
   action: 'limits' | 'submit' | 'batch' | 'ack' | 'timings' | 'batch-timings',
   /** A body that is JSON already is sent as it is. */
-  body: Record<string, unknown> | Buffer<ArrayBuffer>,
+  body: Record<string, unknown> | string,
 ) => Promise<unknown>;
 
 /** Of the account that is signed in; null without one. */
@@ -20,7 +21,7 @@ export interface GenerationParts {
   settings: Record<string, unknown>;
   context: Record<string, unknown>;
   /** JPEG pictures as data addresses. */
-  images: Buffer[];
+  images: string[];
 }
 
 /** A job as the server describes it. */
@@ -35,4 +36,4 @@ export interface GenerationJob {
   usage?: GenerationUsage;
 }
 
-export const ACCOUNT_CHANGED = 'Account changed. Reconnect with the original account.';
+export const ACCOUNT_CHANGED = ui('Account changed. Reconnect with the original account.');

@@ -79,11 +79,12 @@ function checkExisting(existing: number, route: Route, options: TransferOptions)
   const size = job.fileSizeBytes;
   if (job.allowDuplicateUpload) return 'replaceable';
   const wasAllSent = job.bytesSent === size;
-  if (route.recovers && wasAllSent && existing === size && job.fingerprint === fingerprint) return 'finished';
   // The name was free when this job began to send.
-  if (route.isDirect && job.bytesSent > 0 && existing <= size && !(wasAllSent && existing === size)) {
-    return 'replaceable';
-  }
+  const isOwn = route.isDirect && job.bytesSent > 0 && existing <= size;
+  // By FTP the bytes arrive in order: the last one may have come when nobody was left to note it.
+  const isWhole = existing === size && (wasAllSent || (isOwn && route.login.protocol !== 'SFTP'));
+  if (route.recovers && isWhole && job.fingerprint === fingerprint) return 'finished';
+  if (isOwn && !(wasAllSent && existing === size)) return 'replaceable';
   throw new TransferError(`Remote filename “${remoteName}” already exists. Nothing was overwritten.`, 'duplicate');
 }
 

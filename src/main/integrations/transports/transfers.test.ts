@@ -248,6 +248,10 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     const again = upload.send();
     if (agency === 'Pond5') await expect(again).rejects.toMatchObject({ failureCode: 'duplicate' });
     else expect(await again).toMatchObject({ recovered: true });
+    if (name !== 'FTP') return;
+    // The program was killed before it could note more than the first byte.
+    upload.job.bytesSent = 1;
+    expect(await upload.send()).toMatchObject({ recovered: true });
   });
 
   test('Shutterstock cannot append: a partial file starts over, a complete one gets its name', async () => {

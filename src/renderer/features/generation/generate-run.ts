@@ -8,7 +8,6 @@ import type {
 import { itemsOf, trimmedText } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
-import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
@@ -23,7 +22,7 @@ import { validate } from './settings/ai-settings.ts';
 interface Parts {
   states: GenerationStates;
   controls: GenerateControls;
-  readAiSettings(): (asset: AssetRecord) => AiSettings;
+  getAiSettingsForAsset(asset: AssetRecord): AiSettings;
   refreshHistory(): void;
 }
 
@@ -39,7 +38,7 @@ type TimedItem = BatchTimingReport['items'][number];
 /** Generates the metadata of all selected assets; answers what a click does. */
 export function createGenerateClick(context: WorkspaceContext, parts: Parts): () => Promise<void> {
   const { actions, api, bindings, extensions, state } = context;
-  const { states, controls, readAiSettings, refreshHistory } = parts;
+  const { states, controls, getAiSettingsForAsset, refreshHistory } = parts;
   const say = (text: string) => setText(controls.feedback, text);
 
   /** Null when the click ends here; the feedback line says why. */
@@ -63,13 +62,8 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
             'Current metadata for one or more selected assets will be overwritten. Do you want to generate metadata anyway?',
           );
     const isConfirmed = await extensions.confirmTranslated?.(question);
-    if (!isConfirmed) {
-      say('');
-      return null;
-    }
-    // The question leaves the screen at once, before hundreds of assets are marked and sent.
-    await new Promise<void>(afterNextFrame);
-    return stillIdle(assets);
+    if (!isConfirmed) say('');
+    return isConfirmed ? stillIdle(assets) : null;
   }
 
   /** Another click may have taken some of them meanwhile. */
@@ -95,8 +89,7 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
 
   /** With wrong settings for one asset, none is generated. */
   function withSettings(assets: readonly AssetRecord[]): Omit<Item, 'state'>[] | null {
-    const settingsOf = readAiSettings();
-    const items = assets.map((asset) => ({ asset, settings: settingsOf(asset) }));
+    const items = assets.map((asset) => ({ asset, settings: getAiSettingsForAsset(asset) }));
     for (const { asset, settings } of items) {
       const message = validate(settings);
       if (!message) continue;

@@ -20,15 +20,11 @@ import { createSourceSelectors } from './settings/source-selectors.ts';
 interface GenerationExtensions {
   /** The AI settings that apply to the asset now; always a new object. */
   getAiSettingsForAsset?: (asset: AssetRecord) => AiSettings;
-  /** The same for many assets at once. */
-  readAiSettings?: () => (asset: AssetRecord) => AiSettings;
   /**
    * Marks an asset as generating for another feature; answers how to release it, or null when it is generating
    * already.
    */
   holdAssetForGeneration?: (asset: AssetRecord) => (() => void) | null;
-  /** The tab with the history of generations opens. */
-  prepareAiGenerationHistory?: () => void;
   /** Files have got other paths. */
   moveGenerationStates?: (moves: readonly FileMove[]) => void;
 }
@@ -94,9 +90,7 @@ export function initialize(context: WorkspaceContext): void {
   settingsPage.append(editor.section, history.card);
   connectSettingsHelp([editor.section, assetSettings.panel]);
 
-  extensions.prepareAiGenerationHistory = history.prepareAiGenerationHistory;
-  extensions.readAiSettings = sources.readAiSettings;
-  extensions.getAiSettingsForAsset = (asset) => sources.readAiSettings()(asset);
+  extensions.getAiSettingsForAsset = sources.getAiSettingsForAsset;
   extensions.moveGenerationStates = states.move;
   extensions.holdAssetForGeneration = (asset) => {
     if (states.isGenerating(asset)) return null;
@@ -112,7 +106,7 @@ export function initialize(context: WorkspaceContext): void {
   const generate = createGenerateClick(context, {
     states,
     controls,
-    readAiSettings: sources.readAiSettings,
+    getAiSettingsForAsset: sources.getAiSettingsForAsset,
     refreshHistory: history.refreshAiGenerationHistory,
   });
   controls.button.addEventListener('click', () => void generate());

@@ -29,10 +29,7 @@ export function initialize(context: WorkspaceContext): void {
     label: ui('Settings sections'),
     id: 'settings',
     tabs,
-    onShow(name) {
-      if (name === 'bug-report') void bugReport.refreshLogs();
-      if (name === 'ai') context.extensions.prepareAiGenerationHistory?.();
-    },
+    onShow: (name) => void (name === 'bug-report' && bugReport.refreshLogs()),
   });
 
   panels.shortcuts.append(...createShortcutEditor(context));

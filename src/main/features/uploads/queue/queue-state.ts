@@ -39,7 +39,7 @@ export function createActiveUploads() {
     /** Those that go through a web portal. */
     activeUploadMethods: new Map<number, 'browser'>(),
     activeUploadPromises,
-    /** The names and contents that are on their way to the agencies. */
+    /** The names being written on the agencies' servers. */
     remoteTargetLocks: new Set<string>(),
     /** What becomes of it, `pending` lists it until then. */
     follow(upload: Promise<unknown>): void {

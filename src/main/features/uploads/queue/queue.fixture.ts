@@ -22,7 +22,6 @@ export function createTestQueue(getDatabase: () => Library | null, own: Partial<
     getDatabase,
     messages: { toAll: (...[name]) => void told.push(name) },
     uploadLog: (_level, event) => void logged.push(event),
-    noteTrouble: () => {},
     getRecentFailedUploadDiagnostics: () => [],
     discardUploadDiagnostic: () => {},
     uploadCredentialsForAgency: async () => login,

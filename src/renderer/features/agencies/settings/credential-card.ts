@@ -143,9 +143,8 @@ export function createCredentialCard(
 
   async function refresh(): Promise<void> {
     try {
-      await connections.loadServers();
-      if (!host.value) showEndpoint();
-      show(await options.getStatus());
+      const [known] = await Promise.all([options.getStatus(), connections.loadServers()]);
+      show(known);
     } catch (error) {
       status.show(ui('Could not check saved credentials'), 'error');
       console.warn(texts.unreadable, error);
@@ -164,7 +163,7 @@ export function createCredentialCard(
     else status.show(ui('Not connected'));
     // What can no longer be read can still be removed.
     remove.hidden = !configured && !error;
-    if (configured) showEndpoint(known);
+    if (configured || !host.value) showEndpoint(known);
     savedUsername = configured ? name : '';
     savedEndpoint = configured ? endpoint() : '';
     if (name) username.value = name;

@@ -5,13 +5,12 @@ import { errorText } from '../../../../shared/values.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { formatDateAndTime } from '../../../runtime/display-dates.ts';
 import { element, ownWords, setText } from '../../../runtime/elements.ts';
+import { whenLanguageChanges } from '../../../runtime/page-language.ts';
 
 interface GenerationHistory {
   card: HTMLElement;
   /** Reads the newest generations again, as soon as the card can be seen. */
   refreshAiGenerationHistory(): void;
-  /** The card is about to be seen: what it shows is read while the page draws the rest. */
-  prepareAiGenerationHistory(): void;
 }
 
 /** The card that lists what was generated on this computer, and puts its words back on their assets. */
@@ -38,11 +37,10 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
   async function load(): Promise<void> {
     isOutdated = false;
     try {
-      const reading = api.getAiGenerationHistory();
-      const credits = creditFormat();
-      const history = await reading;
+      const history = await api.getAiGenerationHistory();
       const { newest, count } = history;
       setText(summary, count === 1 ? ui('1 saved generation') : ui`${count} saved generations`);
+      const credits = creditFormat();
       setText(total, ui`Total credits used: ${credits.format(history.credits)} credits`);
       rows.replaceChildren(...newest.map((record) => rowOf(record, credits)));
       table.hidden = newest.length === 0;
@@ -57,10 +55,6 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
   function refreshAiGenerationHistory(): void {
     isOutdated = true;
     if (isVisible) void load();
-  }
-
-  function prepareAiGenerationHistory(): void {
-    if (isOutdated) void load();
   }
 
   function rowOf(record: AiGenerationRecord, credits: Intl.NumberFormat): HTMLTableRowElement {
@@ -108,9 +102,10 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
 
   new IntersectionObserver((entries) => {
     isVisible = entries.at(-1)?.isIntersecting ?? false;
-    if (isVisible) prepareAiGenerationHistory();
+    if (isVisible && isOutdated) void load();
   }).observe(card);
-  return { card, refreshAiGenerationHistory, prepareAiGenerationHistory };
+  whenLanguageChanges(refreshAiGenerationHistory);
+  return { card, refreshAiGenerationHistory };
 }
 
 /** In the page's language. Making a format takes longer than drawing a row. */

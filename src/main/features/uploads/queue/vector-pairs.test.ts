@@ -38,7 +38,7 @@ it.skipIf(!canServe).each([
   library.registerAssets([sampleAsset({ path, type: 'EPS', size: statSync(path).size, metadata })]);
   makeReady(library, path, agency);
   const queue = createTestQueue(() => library, {
-    ...servers.transports(),
+    ...servers.transfers(),
     uploadCredentialsForAgency: async () => login,
   });
   library.scheduleUploadJobs(path, [agency]);

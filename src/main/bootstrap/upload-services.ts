@@ -15,6 +15,7 @@ interface Dependencies
   extends Pick<
     UploadQueueDependencies,
     | 'messages'
+    | 'noteTrouble'
     | 'portals'
     | 'silentCopies'
     | 'getRecentFailedUploadDiagnostics'

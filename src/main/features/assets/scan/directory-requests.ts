@@ -30,7 +30,7 @@ export function createDirectoryRequests({
       const job = { windowId: window.id, requestId, cancelled: false };
       activeDirectoryScans.add(job);
       const events = createScanEvents(messages, window, { directory, requestId });
-      const scan: ScanContext = { events, window, isCancelled: () => job.cancelled };
+      const scan: ScanContext = { events, window, isCancelled: () => job.cancelled, since: performance.now() };
       const cancelled = (assets: AssetRecord[]): FolderScanResult => ({
         directory,
         folders: [],

@@ -48,6 +48,8 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
   const { folder, queue, isShuttingDown, timer } = dependencies;
   const jobs = new Map<string, Promise<PreviewUrl | null>>();
   const consumers = createPreviewConsumers();
+  /** Requests for empty places on a screen. */
+  let awaited = 0;
 
   const find = async (path: string, maxPixels: number, options: PreviewOptions, trace: PreviewTrace) => {
     const shown = (await findVectorPreviewCompanions(path))?.previewPath ?? path;
@@ -104,13 +106,18 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
     jobs,
     whenScreenIsServed: async () => {
       const end = performance.now() + LONGEST_WAIT_MS;
-      while (consumers.anyInteractive() && performance.now() < end) await wait(PAUSE_MS, undefined, { ref: false });
+      while (awaited > 0 && performance.now() < end) await wait(PAUSE_MS, undefined, { ref: false });
     },
     getCachedMediaPreview: async (path, maxPixels, options = {}) => {
       if (options.signal?.aborted || isShuttingDown() || typeof path !== 'string') return null;
       if (!MEDIA_EXTENSIONS.has(extensionOf(path))) return null;
       const label = `px=${maxPixels}${options.background ? ' bg' : ''}`;
-      return timer.preview(path, label, (trace) => find(path, maxPixels, options, trace).catch(() => null));
+      if (options.interactive) awaited += 1;
+      const picture = await timer.preview(path, label, (trace) =>
+        find(path, maxPixels, options, trace).catch(() => null),
+      );
+      if (options.interactive) awaited -= 1;
+      return picture;
     },
   };
 }

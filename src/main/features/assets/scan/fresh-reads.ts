@@ -35,6 +35,7 @@ export function createFreshReader(
   turns: Pick<FileTurns, 'fileAt'>,
   readers: MediaReaders,
   createFingerprints: CreateFingerprints,
+  whenScreenIsServed?: () => Promise<void>,
 ): StartReading {
   // Shared by all batches: the tags are parsed on this thread, which must stay free for the pages.
   const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
@@ -45,7 +46,10 @@ export function createFreshReader(
     // Nobody may be waiting yet when one of them fails.
     for (const reading of [embedded, fingerprints]) reading.catch(() => {});
     const read = (record: AssetRecord): [string, FreshFile] => {
-      const technical = inDetailSlot(async () => (scan.isCancelled() ? null : readTechnicalDetails(record, readers)));
+      const technical = inDetailSlot(async () => {
+        await whenScreenIsServed?.();
+        return scan.isCancelled() ? null : readTechnicalDetails(record, readers);
+      });
       return [record.path, followReading(turns.fileAt(record.path), technical, findPlace(record, technical))];
     };
     return { release, embedded, fingerprints, files: new Map(records.map(read)) };

@@ -17,7 +17,7 @@ import type { PreviewTimer, PreviewTrace } from './timing.ts';
 import { isEpsBasedIllustrator } from './vector-size.ts';
 
 const PAUSE_MS = 20;
-const LONGEST_WAIT_MS = 1000;
+const LONGEST_WAIT_MS = 1500;
 
 interface PreviewOptions {
   signal?: AbortSignal | undefined;
@@ -29,7 +29,7 @@ interface PreviewOptions {
 export interface MediaPreviews {
   /** The cached picture of a media file at one of the fixed sizes; null when there can be none. Never fails. */
   getCachedMediaPreview(path: unknown, maxPixels: number, options?: PreviewOptions): Promise<PreviewUrl | null>;
-  /** Resolves once no page waits for a picture. Whoever scrolls on and on holds other work up for a second at most. */
+  /** Resolves once no page waits for a picture. Whoever scrolls on and on holds other work up for a moment only. */
   whenScreenIsServed(): Promise<void>;
   /** The pictures being made, by key. */
   jobs: ReadonlyMap<string, Promise<PreviewUrl | null>>;

@@ -9,6 +9,7 @@ import { longestFrame, longestStandstill, longestWatchedFrame, watchFrames } fro
 import type { PrintRow } from './figures.ts';
 import { cachedPhotos, growLibrary, prepareUser } from './large-folder.ts';
 import { pageMegabytes } from './memory.ts';
+import { translatorTimes, watchTranslator } from './translator-time.ts';
 
 const FILES = 20_000;
 const CAMERA_PHOTOS = 36;
@@ -25,10 +26,7 @@ export async function run(print: PrintRow): Promise<void> {
     const first = await computer.openWorkspace();
     await prepareUser(first.page, [many, unseen]);
     // In German every text that appears is translated besides.
-    await first.page.locator('#ferlane-language').evaluate((select: HTMLSelectElement) => {
-      select.value = 'de';
-      select.dispatchEvent(new Event('change', { bubbles: true }));
-    });
+    await chooseLanguage(first.page, 'de');
     await first.program.stop();
     await growLibrary(join(first.program.home, 'config', 'Ferlane', 'ferlane.sqlite'), many, FILES);
 
@@ -42,6 +40,7 @@ export async function run(print: PrintRow): Promise<void> {
     );
     await openKnownFolder(page, many, row);
     await useLargeFolder(page, row);
+    await translate(page, row);
     if (program.browser) print({ figure: 'Memory of the page', value: `${await pageMegabytes(program.browser)} MB` });
     const longest = await longestFrameWhileScrolling(program.port);
     row(`Longest frame while scrolling through ${SCROLLED_CARDS} cards`, longest || 'under 50 ms', '50 ms');
@@ -96,6 +95,31 @@ async function useLargeFolder(page: Page, row: Row): Promise<void> {
     await page.locator('.showcase-thumb').first().click();
     for (let n = 0; n < 5; n++) await page.keyboard.press('ArrowRight', { delay: 200 });
   });
+}
+
+const chooseLanguage = (page: Page, language: string): Promise<void> =>
+  page.locator('#ferlane-language').evaluate((select: HTMLSelectElement, value) => {
+    select.value = value;
+    select.dispatchEvent(new Event('change', { bubbles: true }));
+  }, language);
+
+async function translate(page: Page, row: Row): Promise<void> {
+  await watchTranslator(page);
+  for (const view of ['rows', 'list']) {
+    await page
+      .locator('.view-tools .switch button')
+      .nth(view === 'rows' ? 0 : 1)
+      .click();
+    for (const language of ['es', 'de']) {
+      await chooseLanguage(page, language);
+      await page.waitForTimeout(500);
+    }
+    await page.locator('.workspace').hover();
+    for (let step = 0; step < 40; step++) await page.mouse.wheel(0, 400);
+  }
+  const { whole, later } = await translatorTimes(page);
+  row('Translating the whole page', whole, '50 ms');
+  row('Translating what has changed, at most', later, '5 ms');
 }
 
 /** Milliseconds from the click to the picture on screen. */

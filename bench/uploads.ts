@@ -54,7 +54,7 @@ async function sendPhotos(root: string, print: PrintRow): Promise<void> {
       uploadLog: (_level, event) => {
         if (event === 'job.completed') arrived++;
       },
-      ...servers.transports(),
+      ...servers.transfers(),
       ...assets,
       hashFile: createHashWorkers(resolve('dist/src/main/features/uploads/queue/hash-files.worker.js')),
       uploadCredentialsForAgency: async () => login,

@@ -231,7 +231,7 @@ test('the second inspector layout shows the same controls in steps, in both wind
   /** In the order in which the Tab key reaches them. */
   const controls = () =>
     inspector
-      .locator('.inspector :is(input, select, textarea, button):not(.keyword button)')
+      .locator('.inspector :is(input, select, textarea, button):not(.keyword button, #agency-list button)')
       .evaluateAll((all) =>
         all.map((control) => control.id || control.getAttribute('aria-label') || control.textContent),
       );

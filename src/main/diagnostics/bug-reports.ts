@@ -33,7 +33,7 @@ export function createBugReportHandlers(dependencies: Dependencies): WorkspaceGr
         );
         return { ok: true };
       } catch (error) {
-        return { ok: false, error: (error instanceof Error && error.message) || 'The report could not be sent.' };
+        return { ok: false, error: (error instanceof Error && error.message) || ui('The report could not be sent.') };
       }
     },
   };

@@ -1,5 +1,6 @@
 import type { DesktopApp, DesktopSecureStorage } from '../../desktop/types.ts';
 import type { SecureStorageDetails } from '../../shared/records/agency.ts';
+import { ui } from '../../shared/ui.ts';
 import { errorText } from '../../shared/values.ts';
 
 export interface SecureStorage {
@@ -9,8 +10,9 @@ export interface SecureStorage {
   decryptSecurely(data: Buffer): Promise<string>;
 }
 
-const UNAVAILABLE =
-  'Secure credential storage is unavailable on this device. Unlock or enable the system keychain/password store, then try again.';
+const UNAVAILABLE = ui(
+  'Secure credential storage is unavailable on this device. Unlock or enable the system keychain/password store, then try again.',
+);
 const backendNames: Record<string, string> = { darwin: 'macOS Keychain', win32: 'Windows DPAPI' };
 
 /** Every secret on disk goes through here. Asked anew at each call: unlocking the keychain takes effect at once. */

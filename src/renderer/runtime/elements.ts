@@ -53,6 +53,7 @@ export function setText(place: Element, text: string): void {
 type IconName =
   | 'search'
   | 'rows'
+  | 'sort'
   | 'ribbon'
   | 'bookmark'
   | 'color-group'

@@ -1173,10 +1173,23 @@ export const agencyUiStrings: TranslationTable = {
   'Login successful': ['Acceso correcto', 'Aanmelding geslaagd', 'Anmeldung erfolgreich'],
   'Sign-in incomplete': ['Acceso incompleto', 'Aanmelding onvolledig', 'Anmeldung unvollständig'],
   'Session saved · check to verify': [
-    'Sesión guardada · compruébala para verificarla',
-    'Sessie opgeslagen · controleer om te bevestigen',
-    'Sitzung gespeichert · zum Bestätigen prüfen',
+    'Sesión guardada · comprobar para verificar',
+    'Sessie opgeslagen · controleren ter verificatie',
+    'Sitzung gespeichert · zur Bestätigung prüfen',
   ],
   'Test connection': ['Probar conexión', 'Verbinding testen', 'Verbindung testen'],
   'Connection failed.': ['La conexión falló.', 'Verbinding mislukt.', 'Verbindung fehlgeschlagen.'],
+  'All media': ['Todos los medios', 'Alle media', 'Alle Medien'],
+  'Horizontal 4K:': ['4K horizontal:', 'Horizontaal 4K:', '4K im Querformat:'],
+  'Checking connection…': ['Comprobando conexión…', 'Verbinding controleren…', 'Verbindung wird geprüft…'],
+  'Could not save Getty keyword decisions.': [
+    'No se pudieron guardar las decisiones sobre palabras clave de Getty.',
+    'Beslissingen over Getty-trefwoorden konden niet worden opgeslagen.',
+    'Entscheidungen zu Getty-Stichwörtern konnten nicht gespeichert werden.',
+  ],
+  'At least 5 words; maximum 2,048 characters.': [
+    'Al menos 5 palabras; máximo 2.048 caracteres.',
+    'Minimaal 5 woorden; maximaal 2.048 tekens.',
+    'Mindestens 5 Wörter; höchstens 2.048 Zeichen.',
+  ],
 };

@@ -360,8 +360,8 @@ export const coreStrings: TranslationTable = {
   ],
   'Remove from To revise': ['Quitar de Por revisar', 'Uit Te herzien verwijderen', 'Aus „Zu überarbeiten“ entfernen'],
   'Add to To revise': ['Añadir a Por revisar', 'Aan Te herzien toevoegen', 'Zu „Zu überarbeiten“ hinzufügen'],
-  'First online · {1}': ['En línea por primera vez · {1}', 'Voor het eerst online · {1}', 'Zuerst online · {1}'],
-  'First uploaded · {1}': ['Subido por primera vez · {1}', 'Voor het eerst geüpload · {1}', 'Zuerst hochgeladen · {1}'],
+  'First online': ['En línea por primera vez', 'Voor het eerst online', 'Zuerst online'],
+  'First uploaded': ['Subido por primera vez', 'Voor het eerst geüpload', 'Zuerst hochgeladen'],
   'Open original resolution': [
     'Abrir la resolución original',
     'Oorspronkelijke resolutie openen',
@@ -514,6 +514,7 @@ export const coreStrings: TranslationTable = {
   'Remove {1} filter': ['Quitar el filtro {1t}', 'Filter {1t} verwijderen', 'Filter {1t} entfernen'],
   'Active filters': ['Filtros activos', 'Actieve filters', 'Aktive Filter'],
   'Clear all': ['Borrar todo', 'Alles wissen', 'Alle löschen'],
+  'Sort: {1}': ['Ordenar: {1t}', 'Sorteren: {1t}', 'Sortieren: {1t}'],
   'Sort: {1}⌄': ['Ordenar: {1t}⌄', 'Sorteren: {1t}⌄', 'Sortieren: {1t}⌄'],
   'Date modified (newest)': ['Fecha de modificación (más reciente)', 'Nieuwste eerst', 'Neueste zuerst'],
   'Date modified (oldest)': ['Fecha de modificación (más antigua)', 'Oudste eerst', 'Älteste zuerst'],
@@ -969,4 +970,31 @@ export const coreStrings: TranslationTable = {
       'Bij het genereren van metadata gaat een verkleinde afbeelding van het bestand (van een video enkele stills) naar de server, met de naam en datums van het bestand, camera en locatie, wat ervoor is gekozen en de AI-instellingen. Getty-trefwoorden worden bij de teksten gekozen, die dan meegaan. De server leert ook hoelang elke stap duurde.',
       'Beim Erzeugen von Metadaten geht ein verkleinertes Bild der Datei (bei einem Video einige Standbilder) an den Server, mit Name und Daten der Datei, Kamera und Ort, der Auswahl für sie und den KI-Einstellungen. Getty-Stichwörter werden zu den Texten gewählt, die dann mitgehen. Der Server erfährt auch, wie lange jeder Schritt dauerte.',
     ],
+  'The people and tools behind Ferlane.': [
+    'Las personas y herramientas detrás de Ferlane.',
+    'De mensen en hulpmiddelen achter Ferlane.',
+    'Die Menschen und Werkzeuge hinter Ferlane.',
+  ],
+  'Configure Ferlane and review app information.': [
+    'Configura Ferlane y consulta la información de la aplicación.',
+    'Configureer Ferlane en bekijk appinformatie.',
+    'Ferlane konfigurieren und App-Informationen ansehen.',
+  ],
+  'Keyword preset': ['Grupo de palabras clave', 'Trefwoordgroep', 'Stichwortgruppe'],
+  'Saved locally for this session': [
+    'Guardado localmente para esta sesión',
+    'Lokaal opgeslagen voor deze sessie',
+    'Lokal für diese Sitzung gespeichert',
+  ],
+  'Quality checklist': ['Lista de control de calidad', 'Kwaliteitscontrolelijst', 'Qualitätscheckliste'],
+  'Title describes the asset accurately': [
+    'El título describe el archivo con precisión',
+    'De titel beschrijft het bestand nauwkeurig',
+    'Der Titel beschreibt die Datei genau',
+  ],
+  'No trademarks or protected content': [
+    'Sin marcas registradas ni contenido protegido',
+    'Geen merken of beschermde inhoud',
+    'Keine Marken oder geschützten Inhalte',
+  ],
 };

@@ -11,20 +11,25 @@ test('the page follows its language and every change; own words, choices and bla
     <p id="count">  3 selected  </p>
     <p id="plan">Schedule upload</p>
     <select><option>Uploaded</option></select>
-    <div translate="no" title="Cancel"><b>Cancel</b></div>`;
+    <div translate="no" title="Cancel"><b>Cancel</b></div>
+    <ul translate="no"><li>Cancel <i translate="yes">Cancel</i></li></ul>`;
   const find = (selector: string) => document.querySelector<HTMLElement>(selector) as HTMLElement;
   const whenChanged = vi.fn();
   translatePage(whenChanged);
   expect(find('#count').textContent).toBe('  3 geselecteerd  ');
 
+  expect(find('ul').textContent).toBe('Cancel Annuleren');
+
   setText(find('#count'), '4 selected');
   find('#count').title = 'Cancel';
   // In Dutch the text itself is the English name of something else.
   find('#plan').append(element('i', {}, 'Cancel'));
+  find('li').append(element('b', { translate: 'yes' }, 'Paste'));
   await nextTask();
   expect(find('#count').textContent).toBe('4 geselecteerd');
   expect(find('#count').title).toBe('Annuleren');
   expect(find('#plan').textContent).toBe('Plan uploadAnnuleren');
+  expect(find('ul').textContent).toBe('Cancel AnnulerenPlakken');
 
   document.documentElement.lang = 'de';
   await nextTask();

@@ -4,7 +4,7 @@ import { translateAttribute, translateText } from './translate-text.ts';
 const ATTRIBUTES = ['placeholder', 'title', 'aria-label'] as const;
 type TranslatedAttribute = (typeof ATTRIBUTES)[number];
 /** The user's own words, and texts that are shown in the right language already. */
-const KEPT = '[translate="no"]';
+const isKept = (element: Element): boolean => element.closest('[translate]')?.getAttribute('translate') === 'no';
 const NO_TEXT = new Set(['SCRIPT', 'STYLE', 'TEXTAREA']);
 
 const OBSERVED = {
@@ -54,17 +54,26 @@ export function translatePage(whenChanged: () => void): void {
     }
   }
 
-  /** Everything below but marked elements with all they hold. */
+  /** Everything below but marked elements with what they hold. */
   function translateBelow(start: Node): void {
     if (start instanceof Text) {
-      if (start.parentElement && !start.parentElement.closest(KEPT)) translateNode(start);
-      return;
+      if (start.parentElement && !isKept(start.parentElement)) translateNode(start);
+    } else if (start instanceof Element) {
+      if (isKept(start)) translateInside(start);
+      else translateElement(start);
     }
-    if (start instanceof Element && !start.closest(KEPT)) translateElement(start);
+  }
+
+  /** The program's own words among the user's. */
+  function translateInside(kept: Element): void {
+    for (const element of kept.querySelectorAll('[translate="yes"]')) translateElement(element);
   }
 
   function translateElement(element: Element): void {
-    if (element.getAttribute('translate') === 'no') return;
+    if (element.getAttribute('translate') === 'no') {
+      translateInside(element);
+      return;
+    }
     if (element.hasAttributes()) translateAttributes(element);
     const hasTexts = !NO_TEXT.has(element.tagName);
     for (let node = element.firstChild; node; node = node.nextSibling) {
@@ -81,7 +90,7 @@ export function translatePage(whenChanged: () => void): void {
       else trees.add(target);
     }
     for (const node of trees) if (node.isConnected) translateBelow(node);
-    for (const element of alone) if (element.isConnected && !element.closest(KEPT)) translateAttributes(element);
+    for (const element of alone) if (element.isConnected && !isKept(element)) translateAttributes(element);
     // What was written here is no news.
     observer.takeRecords();
   }

@@ -54,6 +54,14 @@ export const phraseRules: readonly TextRule[] = [
       return `${fragment(sentence)} ${pick(language, 'Omitido', 'Overgeslagen', 'Übersprungen')}: ${entries.join('; ')}.`;
     },
   },
+  {
+    shape: 'First uploaded · {1}',
+    pattern: /^(First (?:uploaded|online)) · (\d{4})-(\d\d)-(\d\d)$/,
+    translate: ([event = '', year, month, day], language, fragment) => {
+      const date = new Date(Number(year), Number(month) - 1, Number(day));
+      return `${fragment(event)} · ${new Intl.DateTimeFormat(language, { dateStyle: 'medium' }).format(date)}`;
+    },
+  },
   agencyRule('123RF|Storyblocks', agencyMessages),
   agencyRule('AmazingAerials', amazingAerialMessages),
 ];

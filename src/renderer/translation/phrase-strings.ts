@@ -400,4 +400,5 @@ export const phraseStrings: TranslationTable = {
     '{1} uit de bewerkwachtrij verwijderen',
     '{1} aus der Bearbeitungswarteschlange entfernen',
   ],
+  '{1} · port {2#} ({3})': ['{1} · puerto {2} ({3})', '{1} · poort {2} ({3})', '{1} · Port {2} ({3})'],
 };

@@ -24,6 +24,14 @@ test.each([
     'Metadata CSV saved for all assets · 123RF · 2 unsupported files omitted.',
     'CSV de metadatos guardado para todos los archivos · 123RF · 2 archivos no compatibles omitidos.',
   ],
+  ['de', 'First online · 2026-01-05', 'Zuerst online · 05.01.2026'],
+  ['es', 'First uploaded · 5/1/26', 'Subido por primera vez · 5/1/26'],
+  [
+    'es',
+    'Photo must be 2–170 MP. Both dimensions must be at least 1200 px.',
+    'La foto debe tener entre 2 y 170 MP. Ambas dimensiones deben tener al menos 1200 px.',
+  ],
+  ['nl', 'Log in before sending a bug report.', 'Meld je aan voor het verzenden van een rapport.'],
   ['de', 'A sentence nobody knows', 'A sentence nobody knows'],
 ])('%s: %s', (language, english, expected) => {
   expect(translateText(english, language)).toBe(expected);

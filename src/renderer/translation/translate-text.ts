@@ -59,10 +59,12 @@ function accountText(text: string, language: string): string | undefined {
   return translated === text ? undefined : translated;
 }
 
-/** What agencies object to in a file, where it is known in that language. */
+/** What agencies object to in a file, where it is known in that language. One objection may follow another. */
 function requirement(text: string, language: string): string | undefined {
-  const translated = translateRequirement(text, language);
-  return translated === text ? undefined : translated;
+  const whole = translateRequirement(text, language);
+  if (whole !== text) return whole;
+  const sentences = text.split(/(?<=\.) /).map((sentence) => translateRequirement(sentence, language));
+  return sentences.join(' ') === text ? undefined : sentences.join(' ');
 }
 
 function byRule(text: string, language: string): string | undefined {

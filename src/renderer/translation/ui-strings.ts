@@ -8,6 +8,7 @@ import { deliveryStrings } from './delivery-strings.ts';
 import { mediaStrings } from './media-strings.ts';
 import { phraseStrings } from './phrase-strings.ts';
 import { portalStrings } from './portal-strings.ts';
+import { refusalStrings } from './refusal-strings.ts';
 import { shortcutStrings } from './shortcut-strings.ts';
 import { uploadStrings } from './upload-strings.ts';
 
@@ -23,6 +24,7 @@ export const tables = {
   choiceStrings,
   uploadStrings,
   answerStrings,
+  refusalStrings,
 };
 
 /**

@@ -102,6 +102,9 @@ export const workspaceBridge = {
     notifyAssetSelection: notice<(selection: InspectorSelection) => void>(),
     requestGalleryNavigation: notice<(key: string) => void>(),
     onGalleryNavigation: subscription<(key: string) => void>(),
+    /** The detached inspector has no such page. */
+    requestAgencySettings: notice<() => void>(),
+    onAgencySettingsRequested: subscription<() => void>(),
     onInspectorSelection: subscription<(selection: InspectorSelection) => void>(),
     onInspectorClosed: subscription<() => void>(),
     onOpenRequested: subscription<() => void>(),

@@ -1,5 +1,7 @@
 /** Whether an asset's texts and prices are complete enough for one agency. */
+
 import type { AssetMetadata } from '../records/asset.ts';
+import { ui } from '../ui.ts';
 import { countryFromLocation } from './country-from-location.ts';
 import { isMetadataReady } from './metadata-readiness.ts';
 import * as rules123rf from './requirements/123rf.ts';
@@ -50,8 +52,8 @@ export function checkedAgencyMetadataIssue(agency: string, metadata: AssetMetada
 }
 
 export function videoHivePriceIssue(metadata: AssetMetadata = {}): string {
-  if (!isPrice(metadata.price)) return 'VideoHive requires Price (USD) before upload.';
-  return isPrice(metadata.priceMultiUse) ? '' : 'VideoHive requires Price Multi-use (USD) before upload.';
+  if (!isPrice(metadata.price)) return ui('VideoHive requires Price (USD) before upload.');
+  return isPrice(metadata.priceMultiUse) ? '' : ui('VideoHive requires Price Multi-use (USD) before upload.');
 }
 
 /** True for a plain number above 0, or its text. */

@@ -20,6 +20,8 @@ export interface MissingMetadataSummary {
 /** A label, or nothing where the metadata is complete. */
 type Finding = string | false;
 
+const DESCRIPTION_TOO_LONG = ui('Description is too long');
+
 /** The labels of what the agency misses; empty when nothing is missing. */
 export function missingMetadata(asset: DescribedAsset, agency: string): string[] {
   const findings = findingsFor(agency, asset.metadata ?? {}, asset.isVideo === true);
@@ -61,15 +63,17 @@ function generalFindings(metadata: AssetMetadata): Finding[] {
 
 function titleAndDescription({ title, description }: AssetMetadata): Finding[] {
   return [
-    textFinding(title, 'Title', characterCount(title) > readinessLimits.title),
-    textFinding(description, 'Description', characterCount(description) > readinessLimits.description),
+    textFinding(title, ui('Title'), characterCount(title) > readinessLimits.title && ui('Title is too long')),
+    textFinding(
+      description,
+      ui('Description'),
+      characterCount(description) > readinessLimits.description && DESCRIPTION_TOO_LONG,
+    ),
   ];
 }
 
-function textFinding(value: unknown, label: string, isTooLong: boolean): Finding {
-  if (trimmedText(value) === '') return label;
-  return isTooLong && `${label} is too long`;
-}
+const textFinding = (value: unknown, label: string, tooLong: Finding): Finding =>
+  trimmedText(value) === '' ? label : tooLong;
 
 function gettyFindings(metadata: AssetMetadata): Finding[] {
   return [
@@ -84,7 +88,11 @@ function findingsFor123rf(metadata: AssetMetadata, isVideo: boolean): Finding[] 
   const minimum = isVideo ? 1 : imageKeywordMinimum;
   const { description } = metadata;
   return [
-    textFinding(description, 'Description', trimmedText(description).length > descriptionCharacters),
+    textFinding(
+      description,
+      ui('Description'),
+      trimmedText(description).length > descriptionCharacters && DESCRIPTION_TOO_LONG,
+    ),
     keywordCount(metadata) < minimum && `Keywords (at least ${minimum})`,
     keywordCount(metadata) > maximum && `Keywords (at most ${maximum})`,
   ];

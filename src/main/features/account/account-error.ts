@@ -1,3 +1,5 @@
+import { ui } from '../../../shared/ui.ts';
+
 /** What callers decide by; the message is always one of the program's own sentences. */
 interface AccountFailure {
   /** The server's reason, or ENETUNREACH when there was no answer. */
@@ -37,20 +39,20 @@ const refusals = new Map([
   ['desktop_unavailable', 'Desktop login is not enabled yet.'],
   ['account_suspended', 'Your account is suspended. Please contact Ferlane.'],
   ['invalid_session', 'Please log in again.'],
-  ['insufficient_credits', 'You do not have enough Ferlane credits.'],
-  ['generation_paused', 'Metadata generation is temporarily paused.'],
-  ['generation_unconfigured', 'Metadata generation is not configured yet.'],
-  ['generation_unavailable', 'Metadata generation is unavailable. Retry to reconnect to your job.'],
-  ['queue_full', 'The metadata queue is full. Please retry later.'],
-  ['account_queue_full', 'Your pending generation limit has been reached.'],
-  ['spending_limit', 'no credits left'],
-  ['no_credits_left', 'no credits left'],
-  ['invalid_generation', 'The image previews or AI settings are invalid.'],
-  ['idempotency_conflict', 'This generation request conflicts with an existing job.'],
-  ['not_found', 'Generation job not found.'],
-  ['bug_report_limit', 'The daily limit for bug reports has been reached. Please try again tomorrow.'],
+  ['insufficient_credits', ui('You do not have enough Ferlane credits.')],
+  ['generation_paused', ui('Metadata generation is temporarily paused.')],
+  ['generation_unconfigured', ui('Metadata generation is not configured yet.')],
+  ['generation_unavailable', ui('Metadata generation is unavailable. Retry to reconnect to your job.')],
+  ['queue_full', ui('The metadata queue is full. Please retry later.')],
+  ['account_queue_full', ui('Your pending generation limit has been reached.')],
+  ['spending_limit', ui('no credits left')],
+  ['no_credits_left', ui('no credits left')],
+  ['invalid_generation', ui('The image previews or AI settings are invalid.')],
+  ['idempotency_conflict', ui('This generation request conflicts with an existing job.')],
+  ['not_found', ui('Generation job not found.')],
+  ['bug_report_limit', ui('The daily limit for bug reports has been reached. Please try again tomorrow.')],
   ['bug_report_unavailable', 'The bug report could not be sent. Please try again later.'],
-  ['invalid_request', 'The bug report is invalid. Shorten it and try again.'],
+  ['invalid_request', ui('The bug report is invalid. Shorten it and try again.')],
 ]);
 
 /** The server's refusal in the program's own words; its code stays readable. */

@@ -1,5 +1,6 @@
 import type { AccountRecord, AccountState } from '../../../shared/records/account.ts';
 import { OFFLINE_MESSAGE } from '../../../shared/translation/login-strings.ts';
+import { ui } from '../../../shared/ui.ts';
 import { errorText, isRecord } from '../../../shared/values.ts';
 import { settledWithin } from '../../platform/settled-within.ts';
 import { createAccountClient } from './account-client.ts';
@@ -232,7 +233,7 @@ export function createAccountService(dependencies: Dependencies): AccountService
     if (token && isOnline()) return token;
     const isOffline = isUnreachable || (account !== null && token !== null);
     throw new AccountError(
-      isOffline ? `You are offline. Reconnect to the internet before ${action}.` : `Log in before ${action}.`,
+      isOffline ? ui`You are offline. Reconnect to the internet before ${action}.` : ui`Log in before ${action}.`,
       { unsent: true },
     );
   };
@@ -251,10 +252,10 @@ export function createAccountService(dependencies: Dependencies): AccountService
     login,
     logout,
     reportUploadResult: async (body) => {
-      await client.post('upload-result', { body, token: requireOnline('reporting upload results') });
+      await client.post('upload-result', { body, token: requireOnline(ui('reporting upload results')) });
     },
     sendBugReport: async (body) => {
-      const held = requireOnline('sending a bug report');
+      const held = requireOnline(ui('sending a bug report'));
       const isCurrent = thisGeneration();
       try {
         return await client.post('bug-report', { body, token: held });
@@ -266,13 +267,14 @@ export function createAccountService(dependencies: Dependencies): AccountService
     generationRequest: async (action, body = {}, { signal } = {}) => {
       if (!generationActions.includes(action)) throw new AccountError('Invalid generation action.');
       if (!isOnline()) await refresh();
-      const held = requireOnline('generating metadata');
+      const held = requireOnline(ui('generating metadata'));
       const isCurrent = thisGeneration();
       const answer = await client.post(`ai/${action}`, { body, token: held, signal });
-      if (!isCurrent()) throw new AccountError('Session changed. Reconnect to your generation job.');
+      if (!isCurrent()) throw new AccountError(ui('Session changed. Reconnect to your generation job.'));
       return answer;
     },
-    authorizedGet: async (route, options) => client.download(route, requireOnline('downloading dictionaries'), options),
+    authorizedGet: async (route, options) =>
+      client.download(route, requireOnline(ui('downloading dictionaries')), options),
   };
 }
 

@@ -1,4 +1,5 @@
 import type { ConnectionCheck, ServerAddress } from '../../../shared/records/agency.ts';
+import { ui } from '../../../shared/ui.ts';
 import { agencyHosts } from '../../configuration.ts';
 import { TransferError, type UploadCredentials } from '../../integrations/transports/types.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
@@ -63,7 +64,7 @@ export function createAgencyConnections(
     if (name === 'Getty Images / iStock') return getty.read();
     const login = name !== 'AmazingAerials' && isKnown(name) ? await custom.find(name) : undefined;
     if (login) return login;
-    throw new TransferError(`Automated upload is not configured for ${name}.`, 'unsupported');
+    throw new TransferError(ui`Automated upload is not configured for ${name}.`, 'unsupported');
   };
 
   const checkSavedAgencyConnection = async (agency: string): Promise<ConnectionCheck> => {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { DesktopDialogs } from '../../../desktop/types.ts';
 import type { CsvSaveResult } from '../../../shared/records/csv-export.ts';
 import type { CsvFile } from '../../../shared/records/upload.ts';
+import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import { createZipArchive } from '../../platform/zip.ts';
@@ -23,8 +24,8 @@ interface ExportKind {
 
 const metadata: ExportKind = {
   title: 'Export metadata CSV',
-  emptyError: 'There are no metadata CSV files to export.',
-  unusableError: 'No metadata CSV files could be prepared.',
+  emptyError: ui('There are no metadata CSV files to export.'),
+  unusableError: ui('No metadata CSV files could be prepared.'),
   archiveName(first) {
     const agency = /^ferlane-([a-z\d-]+?)(?:-images|-videos)?\.csv$/i.exec(first)?.[1];
     return agency ? `ferlane-${agency}-metadata.zip` : 'ferlane-metadata.zip';
@@ -32,8 +33,8 @@ const metadata: ExportKind = {
 };
 const previousUploads: ExportKind = {
   title: 'Export previous upload CSVs',
-  emptyError: 'There are no completed uploads to export.',
-  unusableError: 'No agency CSV files could be prepared.',
+  emptyError: ui('There are no completed uploads to export.'),
+  unusableError: ui('No agency CSV files could be prepared.'),
   archiveName: () => 'ferlane-previous-uploads.zip',
 };
 

@@ -36,7 +36,7 @@ const REFUSALS = [
 ];
 const REFUSAL_STATUSES = [400, 401, 403, 404, 413, 422, 429, 503];
 
-const ANSWER_EXPIRED = 'This server answer has expired. Generate again to create a new result.';
+const ANSWER_EXPIRED = ui('This server answer has expired. Generate again to create a new result.');
 
 interface Dependencies {
   store: OperationStore;
@@ -287,9 +287,11 @@ export function markCharge(error: unknown): unknown {
 }
 
 function failureText(reason: string): string {
-  if (reason === 'no_credits_left' || reason === 'spending_limit') return 'no credits left';
+  if (reason === 'no_credits_left' || reason === 'spending_limit') return ui('no credits left');
   if (reason === 'metadata_invalid_title') {
-    return 'The AI returned an empty, overlong, or invalid title. No metadata was saved. Check that the preview shows the asset clearly, or add verified context before retrying. Reserved Ferlane credits were released.';
+    return ui(
+      'The AI returned an empty, overlong, or invalid title. No metadata was saved. Check that the preview shows the asset clearly, or add verified context before retrying. Reserved Ferlane credits were released.',
+    );
   }
-  return `Metadata generation failed (${reason || 'unknown'}). Reserved Ferlane credits were released.`;
+  return ui`Metadata generation failed (${reason || 'unknown'}). Reserved Ferlane credits were released.`;
 }

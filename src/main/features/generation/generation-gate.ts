@@ -228,10 +228,10 @@ function readLimits(answer: unknown): Limits {
   if (!isCount(maxPending) || !isCount(perMinute)) {
     throw refusalWith(
       'generation_unconfigured',
-      'Generation limits are unavailable. Install the matching server update.',
+      ui('Generation limits are unavailable. Install the matching server update.'),
     );
   }
-  if (paused === true) throw refusalWith('generation_paused', 'Metadata generation is temporarily paused.');
+  if (paused === true) throw refusalWith('generation_paused', ui('Metadata generation is temporarily paused.'));
   return { maxPending, perMinute };
 }
 

@@ -142,7 +142,7 @@ export function createGenerationService(dependencies: GenerationDependencies): G
     } catch (error) {
       console.warn('[AI generation] Unable to record the history:', errorText(error));
       throw new Error(
-        'Metadata is saved on the server, but local saving failed. Retry to retrieve it without another charge.',
+        ui('Metadata is saved on the server, but local saving failed. Retry to retrieve it without another charge.'),
       );
     }
   }
@@ -195,12 +195,16 @@ export function createGenerationService(dependencies: GenerationDependencies): G
 function checkGetty({ metadata }: GeneratedJob, { generationMode, generateGetty }: Partial<AiSettings>): void {
   if (generationMode === 'getty' && metadata.gettyOnly !== true) {
     throw new Error(
-      'A previous ordinary metadata operation is pending for this asset. Retrieve it with Generate metadata before creating Getty keywords.',
+      ui(
+        'A previous ordinary metadata operation is pending for this asset. Retrieve it with Generate metadata before creating Getty keywords.',
+      ),
     );
   }
   if (generateGetty === true && !Array.isArray(metadata.gettyKeywordMappings)) {
     throw new Error(
-      'The recovered result does not include Getty keywords. Complete the previous operation before retrying with Getty enabled.',
+      ui(
+        'The recovered result does not include Getty keywords. Complete the previous operation before retrying with Getty enabled.',
+      ),
     );
   }
 }

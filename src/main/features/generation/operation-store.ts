@@ -134,7 +134,9 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     const total = sizes.reduce((sum, size) => sum + size, Buffer.byteLength(body));
     if (total > maxPayloadBytes) {
       throw new Error(
-        'Pending AI request snapshots have reached the recovery storage limit. Recover pending operations before starting more.',
+        ui(
+          'Pending AI request snapshots have reached the recovery storage limit. Recover pending operations before starting more.',
+        ),
       );
     }
     await replaceFile(join(folder, snapshotOf(operation)), body);
@@ -159,7 +161,9 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
         const previous = older.find(([key]) => key === legacy?.key);
         if (older.length > 0 && !previous) {
           throw new Error(
-            'Older pending AI operations cannot be matched safely. Recover those operations before starting a new generation; no new request was sent.',
+            ui(
+              'Older pending AI operations cannot be matched safely. Recover those operations before starting a new generation; no new request was sent.',
+            ),
           );
         }
         const operation = newOperation(accountId, path, previous?.[1], legacy?.settings);

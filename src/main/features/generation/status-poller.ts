@@ -193,7 +193,7 @@ export function createBatchStatusPoller(dependencies: Dependencies): BatchStatus
 /** The server does not know the job. */
 export class LostJobError extends Error {
   constructor() {
-    super('Generation job not found for this account.');
+    super(ui('Generation job not found for this account.'));
   }
 }
 

@@ -1,4 +1,5 @@
 import type { GenerationUsage } from '../../../shared/records/generation.ts';
+import { ui } from '../../../shared/ui.ts';
 
 /** Sends one generation action to Ferlane's server and answers its JSON. */
 export type GenerationRequest = (
@@ -35,4 +36,4 @@ export interface GenerationJob {
   usage?: GenerationUsage;
 }
 
-export const ACCOUNT_CHANGED = 'Account changed. Reconnect with the original account.';
+export const ACCOUNT_CHANGED = ui('Account changed. Reconnect with the original account.');

@@ -89,7 +89,7 @@ export function createKeywordEmbeddingCache(options: EmbeddingCacheOptions): Key
     const completed = store.count();
     if (info?.status === 'ready' && completed === total) return statusOf('ready', completed);
     if (info?.status !== 'error') return statusOf('idle', completed);
-    return statusOf('error', completed, 'The previous build stopped. Retry to continue.');
+    return statusOf('error', completed, ui('The previous build stopped. Retry to continue.'));
   };
 
   /** The number of vectors that can stay. */

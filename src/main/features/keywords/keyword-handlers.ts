@@ -34,7 +34,9 @@ export function createKeywordHandlers({
       const { keywordAnalytics, keywordEmbeddingCache } = await getSuggestionServices();
       if (!keywordAnalytics || !keywordEmbeddingCache) {
         throw new Error(
-          'Keyword suggestions are not available yet. Ferlane downloads its dictionaries after you log in; connect to the internet and restart the app.',
+          ui(
+            'Keyword suggestions are not available yet. Ferlane downloads its dictionaries after you log in; connect to the internet and restart the app.',
+          ),
         );
       }
       const ranked = await keywordEmbeddingCache.suggest(

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, lstat, rm } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
+import { ui } from '../../../shared/ui.ts';
 import { errorCode, errorText } from '../../../shared/values.ts';
 import { exists } from '../../platform/exists.ts';
 import { discardInterruptedWrite } from './interrupted-writes.ts';
@@ -26,10 +27,12 @@ export type WriteWithRecovery = <Result>(
 ) => Promise<{ result: Result; recoveredTempPath?: string }>;
 
 const SETTLE_MS = 300;
-const BUSY =
-  'The metadata temporary file may still be in use or has changed. Close other image editors, wait for writing to finish, and retry saving.';
-const POSTPONED =
-  'Writing image metadata was postponed. The temporary file was left untouched; your generated metadata remains saved in Ferlane.';
+const BUSY = ui(
+  'The metadata temporary file may still be in use or has changed. Close other image editors, wait for writing to finish, and retry saving.',
+);
+const POSTPONED = ui(
+  'Writing image metadata was postponed. The temporary file was left untouched; your generated metadata remains saved in Ferlane.',
+);
 
 /**
  * ExifTool refuses to write while its temporary file of an earlier, interrupted write exists. The function

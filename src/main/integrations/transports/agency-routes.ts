@@ -1,3 +1,4 @@
+import { ui } from '../../../shared/ui.ts';
 import { agencyHosts } from '../../configuration.ts';
 import type { ServerLogin } from './server-connection.ts';
 import { TransferError, type TransferOptions } from './types.ts';
@@ -27,8 +28,7 @@ export function routeOf(transfer: Transfer): Route {
   }
   if (protocol === 'SFTP' && !credentials.hostKey) {
     throw new Error(
-      `The server identity of ${job.agency || 'this SFTP connection'} was never verified. ` +
-        'Test and save the connection again in Settings before uploading.',
+      ui`The server identity of ${job.agency || 'this SFTP connection'} was never verified. Test and save the connection again in Settings before uploading.`,
     );
   }
   const isDirect =

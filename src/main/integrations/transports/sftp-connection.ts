@@ -1,5 +1,6 @@
 import { connect } from 'node:net';
 import ssh2, { type Client, type SFTPWrapper } from 'ssh2';
+import { ui } from '../../../shared/ui.ts';
 import { errorCode, errorText } from '../../../shared/values.ts';
 import { writeInOrder } from './block-writer.ts';
 import {
@@ -169,7 +170,7 @@ export function createSftpConnection(login: ServerLogin, client: Client, readSou
 }
 
 const missingFolder = (folder: string) =>
-  new ServerError('refused', `Folder “${folder}” is unavailable on this server.`);
+  new ServerError('refused', ui`Folder “${folder}” is unavailable on this server.`);
 
 /** Whatever ends the connection first rejects all that waits for the server. */
 function createEnd() {

@@ -5,6 +5,7 @@ import * as depositphotos from '../../../shared/rules/requirements/depositphotos
 import type { RequirementAsset } from '../../../shared/rules/requirements/requirement-asset.ts';
 import * as storyblocks from '../../../shared/rules/requirements/storyblocks.ts';
 import * as videoHive from '../../../shared/rules/requirements/video-hive.ts';
+import { ui } from '../../../shared/ui.ts';
 import type { LibraryFile } from '../operations.ts';
 import { isCustomAgency } from './agency-names.ts';
 import type { CompanionFiles } from './companion-files.ts';
@@ -80,7 +81,7 @@ function jpegIssue(path: string, companions: CompanionFiles, messages: { missing
 function issue123rf(media: StoredMedia, companions: CompanionFiles): string {
   const hasJpegCompanion = isStill(media, 'EPS') ? hasJpeg(media.path, companions) : false;
   return hasJpegCompanion === null
-    ? 'Could not verify the matching JPG required for a 123RF vector upload.'
+    ? ui('Could not verify the matching JPG required for a 123RF vector upload.')
     : rules123rf.mediaIssue({ ...media, hasJpegCompanion });
 }
 
@@ -88,7 +89,7 @@ function pond5EpsIssue(media: StoredMedia, companions: CompanionFiles): string {
   if (!isStill(media, 'EPS')) return '';
   return jpegIssue(media.path, companions, {
     missing: 'Pond5 EPS vectors require a matching JPEG preview and must be uploaded together in a ZIP file.',
-    unknown: 'Could not verify the matching JPEG preview required to submit this EPS to Pond5.',
+    unknown: ui('Could not verify the matching JPEG preview required to submit this EPS to Pond5.'),
   });
 }
 
@@ -97,7 +98,7 @@ function gettyIssue(media: StoredMedia, companions: CompanionFiles): string {
   return jpegIssue(media.path, companions, {
     missing:
       'Getty/iStock EPS submissions require a matching JPG/JPEG file with the same name; both files will be submitted together.',
-    unknown: 'Could not verify the matching JPG/JPEG file required to submit this EPS to Getty/iStock.',
+    unknown: ui('Could not verify the matching JPG/JPEG file required to submit this EPS to Getty/iStock.'),
   });
 }
 
@@ -106,7 +107,7 @@ function dreamstimeIssue(media: StoredMedia, companions: CompanionFiles): string
   if (isStill(media, 'AI', 'EPS', 'SVG')) {
     return jpegIssue(media.path, companions, {
       missing: 'Dreamstime vectors require a matching JPG/JPEG with the same filename stem.',
-      unknown: 'Could not verify the matching JPG/JPEG required for a Dreamstime vector upload.',
+      unknown: ui('Could not verify the matching JPG/JPEG required for a Dreamstime vector upload.'),
     });
   }
   return media.extension === 'CDR'
@@ -130,11 +131,11 @@ function shutterstockIssue({ extension, mediaKind }: StoredMedia): string {
   if (mediaKind === 'video') {
     return ['MOV', 'MP4'].includes(extension)
       ? ''
-      : `Shutterstock does not accept ${format} video files. Accepted containers are MOV and MP4.`;
+      : ui`Shutterstock does not accept ${format} video files. Accepted containers are MOV and MP4.`;
   }
   return ['JPG', 'JPEG', 'TIF', 'TIFF', 'EPS'].includes(extension)
     ? ''
-    : `Shutterstock does not accept ${format} still images. Accepted formats are JPEG, TIFF, and EPS.`;
+    : ui`Shutterstock does not accept ${format} still images. Accepted formats are JPEG, TIFF, and EPS.`;
 }
 
 /** Depositphotos judges a vector by its picture, whose measures count only while that picture is unchanged. */

@@ -1,5 +1,6 @@
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
+import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { storedMedia } from '../database/asset-reader.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
@@ -11,7 +12,7 @@ import type { AgencyRuleOperations, PreferenceOperations } from '../operations.t
 /** Two names that would share one id. */
 export class SimilarAgencyError extends Error {
   constructor() {
-    super('An agency with a similar name already exists.');
+    super(ui('An agency with a similar name already exists.'));
   }
 }
 

@@ -4,6 +4,7 @@ import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
+import { whenLanguageChanges } from '../../runtime/page-language.ts';
 import { creditText } from '../inspector/credits/credit-balance.ts';
 import { utcDay } from './pool-expiry.ts';
 
@@ -98,7 +99,7 @@ export function initialize({ api }: WorkspaceContext): void {
 
   api.onAccountChanged(render);
   void run(refresh, api.getAccountStatus);
-  new MutationObserver(() => shown && render(shown)).observe(document.documentElement, { attributeFilter: ['lang'] });
+  whenLanguageChanges(() => shown && render(shown));
 }
 
 function creditPool(label: string) {

@@ -4,6 +4,7 @@ import { OFFLINE_DETAIL } from '../../../shared/translation/login-strings.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
+import { whenLanguageChanges } from '../../runtime/page-language.ts';
 
 /** Tells a signed-in user that the server is out of reach; nothing can be generated until it is back. */
 export function initialize({ api }: WorkspaceContext): void {
@@ -36,5 +37,5 @@ export function initialize({ api }: WorkspaceContext): void {
   );
   api.onAccountChanged(render);
   api.getAccountStatus().then(render, () => {});
-  new MutationObserver(() => render(shown)).observe(document.documentElement, { attributeFilter: ['lang'] });
+  whenLanguageChanges(() => render(shown));
 }

@@ -1,6 +1,7 @@
 import type { Query, WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { moveThroughMenu } from './floating-menu.ts';
+import { fitSortButton } from './sort-button.ts';
 import type { GalleryController } from './types.ts';
 
 interface Dependencies extends Pick<GalleryController, 'syncSortMenu'> {
@@ -21,6 +22,7 @@ export function connectHeaderMenus({ state, actions }: WorkspaceContext, deps: D
     [filterButton, filterMenu],
   ]);
   header.prepend(selectionCount);
+  fitSortButton(header, sortButton, selectionCount);
   header.append(sortMenu, filterMenu);
   Object.assign(view, { sortButton, filterButton, sortMenu, filterMenu, selectionCount });
   deps.syncSortMenu();

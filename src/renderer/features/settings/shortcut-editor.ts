@@ -23,7 +23,6 @@ export function createShortcutEditor({ extensions }: Pick<WorkspaceContext, 'ext
       const binding = shortcuts?.display(shortcuts.bindings[id]) ?? '';
       const isRecorded = definition === recorded;
       setText(button, isRecorded ? ui('Press keys…') : binding);
-      button.translate = isRecorded;
       button.setAttribute('aria-pressed', String(isRecorded));
       button.setAttribute('aria-label', ui`Change shortcut for ${label}, currently ${binding}`);
     }

@@ -166,7 +166,7 @@ function createPage(context: WorkspaceContext): void {
     const inStage = (stage: ListedUploadJob['stage']) => jobs.filter((job) => job.stage === stage);
     const [uploading, waitingJobs, plannedJobs] = [inStage('uploading'), inStage('waiting'), inStage('planned')];
     preflight.sync([...uploading, ...waitingJobs, ...withoutJob, ...plannedJobs]);
-    chips.sync([...uploading, ...waitingJobs].map(({ agency }) => agency));
+    chips.sync(jobs);
     const canTransfer = (job: ListedUploadJob) =>
       preflight.verdictOf(job)?.state === 'ok' && isUsable(job.agency, chips.stateOf(job.agency));
 

@@ -1,26 +1,31 @@
 import { access, constants, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
+import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import { exists } from '../../../platform/exists.ts';
 import { freeMegabytes } from '../../../platform/free-space.ts';
 import { exiftoolTemporary } from '../../metadata/temporary-file.ts';
 import { LONGEST_NAME } from '../files/move-files.ts';
 
-const KEPT = 'Ferlane keeps the changes, and writes them';
-
 /** Why a file could not take its new words, in plain words where the reason is its disk. */
 export async function writeProblem(path: string, error: unknown): Promise<string> {
   const folder = dirname(path);
-  if (!(await exists(path))) return `The file could not be found. ${KEPT} as soon as it is back.`;
-  if (!(await canWrite(folder))) return `Its folder is read-only. ${KEPT} at its next start.`;
+  if (!(await exists(path)))
+    return ui('The file could not be found. Ferlane keeps the changes, and writes them as soon as it is back.');
+  if (!(await canWrite(folder)))
+    return ui('Its folder is read-only. Ferlane keeps the changes, and writes them at its next start.');
   const needed = await stat(path).catch(() => null);
   const free = await freeMegabytes(folder);
-  if (needed && free !== null && free * 1_048_576 < needed.size) return `Its disk is full. ${KEPT} at its next start.`;
+  if (needed && free !== null && free * 1_048_576 < needed.size)
+    return ui('Its disk is full. Ferlane keeps the changes, and writes them at its next start.');
   if (Buffer.byteLength(exiftoolTemporary(basename(path))) > LONGEST_NAME) {
-    return `Its name is too long. ${KEPT} at the first start after it is renamed.`;
+    return ui(
+      'Its name is too long. Ferlane keeps the changes, and writes them at the first start after it is renamed.',
+    );
   }
   const reason = errorText(error);
-  if (reason.startsWith('Error renaming temporary file to')) return `The file is locked. ${KEPT} at its next start.`;
+  if (reason.startsWith('Error renaming temporary file to'))
+    return ui('The file is locked. Ferlane keeps the changes, and writes them at its next start.');
   // ExifTool ends its reasons with the path; whoever reads them knows the file.
   return reason.replace(` - ${path}`, '');
 }

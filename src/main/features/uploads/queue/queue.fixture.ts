@@ -28,7 +28,6 @@ export function createTestQueue(getDatabase: () => Library | null, own: Partial<
     recordAgencyConnectionResult: () => null,
     uploadToAgency: unexpected,
     setUploadSpeedLimit: () => {},
-    closeIdleConnections: () => {},
     portals: idlePortals(),
     createShutterstockMetadataUploadCopy: async () => null,
     createDepositphotosUploadPackage: unexpected,

@@ -38,7 +38,7 @@ function queuePhoto(agency: string, serverName: ServerName, options: { timeoutMs
   const steps = new Map<string, () => void>();
   const state = { isOnline: true };
   const queue = createTestQueue(() => library, {
-    ...servers.transports(options),
+    ...servers.transfers(options),
     uploadCredentialsForAgency: async () => login,
     internetAvailable: async () => state.isOnline,
     uploadLog: (_level, event) => {

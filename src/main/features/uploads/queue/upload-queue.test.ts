@@ -97,7 +97,7 @@ async function sending({ own = {}, ...how }: { own?: Partial<UploadQueueDependen
 it('puts paused uploads back, and goes on where they were', async () => {
   const { queue, server, transfer, setPaused } = await sending();
   transfer.options.onResume(0);
-  transfer.options.onProgress(1);
+  transfer.options.onProgress(1, true);
   transfer.options.onProgress(2);
   expect(await setPaused(true)).toBe(true);
   expect(jobs()).toMatchObject([{ stage: 'waiting', failureCode: 'paused', bytesSent: 1 }]);
@@ -268,7 +268,7 @@ it('lets files wait with all their attempts while their disk is away, however lo
 
 it('goes on with the next start where the program was closed', async () => {
   const { queue, transfer } = await sending();
-  transfer.options.onProgress(1);
+  transfer.options.onProgress(1, true);
   queue.pauseForShutdown();
   await Promise.all(queue.pendingUploads());
   expect(jobs()).toMatchObject([{ stage: 'waiting', failureCode: 'paused', bytesSent: 1 }]);

@@ -47,7 +47,7 @@ function context(metadata: AssetMetadata): HTMLElement[] {
   return [
     ...fact(ui('Use'), metadata.editorial ? ui('Editorial use') : ui('Commercial use')),
     ...(location ? fact(ui('Location'), ownWords(location)) : []),
-    ...(categories.length > 0 ? fact(ui('Categories'), categories.join(', ')) : []),
+    ...(categories.length > 0 ? fact(ui('Categories'), ...separated(categories)) : []),
     ...(keywords.length > 0 ? fact(ui('Keywords'), ...keywordList(keywords)) : []),
   ];
 }
@@ -55,6 +55,9 @@ function context(metadata: AssetMetadata): HTMLElement[] {
 function fact(label: string, ...value: (Node | string)[]): HTMLElement[] {
   return [element('dt', {}, label), element('dd', {}, ...value)];
 }
+
+/** A text node for each, so that each is translated by itself. */
+const separated = (texts: string[]): string[] => texts.flatMap((text, index) => (index > 0 ? [', ', text] : [text]));
 
 function keywordList(keywords: string[]): (Node | string)[] {
   const shown = ownWords(keywords.slice(0, SHOWN_KEYWORDS).join(', '));

@@ -1,6 +1,6 @@
 import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
-import { element } from '../../../runtime/elements.ts';
+import { element, setText } from '../../../runtime/elements.ts';
 import { sortModeNamed, sortModes } from './sorted-assets.ts';
 
 /** Fills the Sort popover, and names the current mode on its button. */
@@ -9,7 +9,7 @@ export function createSortMenu({ actions, state }: Pick<WorkspaceContext, 'actio
 
   function syncSortMenu(): void {
     const { label } = sortModeNamed(workspace.sortMode);
-    if (view.sortButton) view.sortButton.textContent = ui`Sort: ${label}⌄`;
+    if (view.sortButton) nameOrder(view.sortButton, label);
     view.sortMenu?.replaceChildren(...sortModes.map(option));
   }
 
@@ -34,4 +34,9 @@ export function createSortMenu({ actions, state }: Pick<WorkspaceContext, 'actio
   }
 
   return syncSortMenu;
+}
+
+function nameOrder(button: HTMLElement, label: string): void {
+  button.title = ui`Sort: ${label}`;
+  setText(button.lastElementChild ?? button, ui`Sort: ${label}⌄`);
 }

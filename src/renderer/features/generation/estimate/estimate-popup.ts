@@ -106,7 +106,9 @@ export function initialize(context: WorkspaceContext): void {
     };
   };
 
-  for (const type of ['pointerenter', 'focus']) generate.addEventListener(type, () => show(generate));
+  generate.addEventListener('pointerenter', () => show(generate));
+  // A click and the end of a question bring the focus back, too: the pointer tells then whether the user is here.
+  generate.addEventListener('focus', () => void (generate.matches(':focus-visible') && show(generate)));
   for (const type of ['pointerleave', 'blur']) generate.addEventListener(type, hide);
   for (const type of ['pointerover', 'focusin']) document.addEventListener(type, at(show));
   for (const type of ['pointerout', 'focusout', 'click']) document.addEventListener(type, at(hide));

@@ -5,6 +5,7 @@ import { errorText } from '../../../../shared/values.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { formatDateAndTime } from '../../../runtime/display-dates.ts';
 import { element, ownWords, setText } from '../../../runtime/elements.ts';
+import { whenLanguageChanges } from '../../../runtime/page-language.ts';
 
 interface GenerationHistory {
   card: HTMLElement;
@@ -103,6 +104,7 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
     isVisible = entries.at(-1)?.isIntersecting ?? false;
     if (isVisible && isOutdated) void load();
   }).observe(card);
+  whenLanguageChanges(refreshAiGenerationHistory);
   return { card, refreshAiGenerationHistory };
 }
 

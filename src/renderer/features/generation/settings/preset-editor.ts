@@ -39,7 +39,6 @@ export function createPresetEditor(context: WorkspaceContext, { presets, global 
     maxLength: LONGEST_NAME,
     autocomplete: 'off',
     placeholder: ui('Name this preset'),
-    translate: 'no',
   });
   const status = element('p', { className: 'ai-preset-status caption', role: 'status', 'aria-live': 'polite' });
   const editor = element(

@@ -1,6 +1,7 @@
 import type { AccountStatus } from '../../../../shared/records/account.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element, icon } from '../../../runtime/elements.ts';
+import { whenLanguageChanges } from '../../../runtime/page-language.ts';
 import { createCreditPopover } from './credit-popover.ts';
 import { mirrorButton } from './mirrored-button.ts';
 
@@ -77,7 +78,7 @@ export function initialize({ api, bindings }: WorkspaceContext): void {
     home.append(wallet);
   });
   window.addEventListener('ferlane:inspector-layout-changed', placeButtons);
-  new MutationObserver(() => render({})).observe(document.documentElement, { attributeFilter: ['lang'] });
+  whenLanguageChanges(() => render({}));
   placeButtons();
 
   api.onAccountChanged((status) => render({ status, hasFailed: false }));

@@ -41,18 +41,23 @@ export function createFreshReader(
   turns: Pick<FileTurns, 'fileAt'>,
   readers: MediaReaders,
   createFingerprints: CreateFingerprints,
+  whenScreenIsServed = async () => {},
 ): StartReading {
   // Shared by all batches: the tags are parsed on this thread, which must stay free for the pages.
   const inDetailSlot = createSlots(DETAIL_GROUP_SIZE);
   return (records, scan, progress) => {
     const { events, release } = holdEvents(scan.events);
-    const embedded = readEmbeddedMetadata(records, { ...scan, events }, progress);
+    // Starting ExifTool stops this thread for longer than any answer that a page waits for.
+    const embedded = whenScreenIsServed().then(() => readEmbeddedMetadata(records, { ...scan, events }, progress));
     const fingerprints = createFingerprints(records, { ...scan, events }, { ...progress, forceRecompute: true });
     // Nobody may be waiting yet when one of them fails.
     for (const reading of [embedded, fingerprints]) reading.catch(() => {});
     const read = (record: AssetRecord): [string, FreshFile] => {
       const tracked = turns.fileAt(record.path);
-      const technical = inDetailSlot(async () => (scan.isCancelled() ? null : readTechnicalDetails(record, readers)));
+      const technical = inDetailSlot(async () => {
+        await whenScreenIsServed();
+        return scan.isCancelled() ? null : readTechnicalDetails(record, readers);
+      });
       const reading = followReading(technical, findPlace(record, technical));
       return [record.path, { tracked, ...comparedTimes(tracked, scan), ...reading }];
     };

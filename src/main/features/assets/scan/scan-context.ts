@@ -43,7 +43,9 @@ export function createScanEvents(
   messages: Pick<PageMessages, 'to'>,
   window: DesktopWindow,
   scan: { directory: string; requestId: string },
+  onFirstAssets: (records: readonly AssetRecord[]) => void,
 ): ScanEvents {
+  let isFirst = true;
   let last = { stage: '', time: 0 };
   let held: (() => void) | null = null;
   const release = () => {
@@ -68,6 +70,8 @@ export function createScanEvents(
       if (records.length === 0) return;
       release();
       messages.to(window, 'onScanAssets', { assets: [...records], ...scan });
+      if (isFirst) onFirstAssets(records);
+      isFirst = false;
     },
   };
 }

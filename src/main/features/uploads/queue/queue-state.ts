@@ -39,7 +39,7 @@ export function createActiveUploads() {
     /** Those that go through a web portal. */
     activeUploadMethods: new Map<number, 'browser'>(),
     activeUploadPromises,
-    /** The names being written on the agencies' servers. */
+    /** The names and contents that are on their way to the agencies. */
     remoteTargetLocks: new Set<string>(),
     /** What becomes of it, `pending` lists it until then. */
     follow(upload: Promise<unknown>): void {

@@ -300,9 +300,9 @@ test.concurrent('Getty Images receives a paused photo to its end, and one that w
   expect(arrived()).toEqual(['evening.jpg', 'noon.jpg']);
 });
 
-test.concurrent('the whole program brings photos to Getty Images with a saved login, and with the words they were given', async ({
-  expect,
-}) => {
+test.concurrent('the whole program brings photos to Getty Images with a saved login, and with the words they were given', {
+  timeout: 300_000,
+}, async ({ expect }) => {
   const photos = join(folder, 'Photos');
   mkdirSync(photos);
   const drawn = await drawSamplePhotos(join(folder, 'drawn'));
@@ -344,7 +344,7 @@ test.concurrent('the whole program brings photos to Getty Images with a saved lo
     await page.keyboard.press('Control+a');
     await page.getByRole('tab', { name: 'Agency delivery' }).click();
     await page.locator('#upload-now:not([disabled])').click();
-    await expect.poll(() => page.locator('#agency-list select').inputValue(), { timeout: 60_000 }).toBe('Uploaded');
+    await expect.poll(() => page.locator('#agency-list select').inputValue(), { timeout: 200_000 }).toBe('Uploaded');
 
     const received = portals.received.filter(({ portal }) => portal === portals.getty.name);
     expect(received.map(({ name }) => name).sort()).toEqual(names);

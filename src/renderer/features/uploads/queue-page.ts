@@ -8,6 +8,7 @@ import { createKeyedRows } from '../../runtime/keyed-rows.ts';
 import { createLongList } from '../../runtime/long-list.ts';
 import { createAgencyChips } from './agency-chips.ts';
 import { actionButton, createEntryRow, type EntryCommands } from './entry-row.ts';
+import { createFinishNotice } from './finish-notice.ts';
 import { createJobActions, type QueueSection } from './job-actions.ts';
 import { createPauseControl } from './pause-control.ts';
 import { createPlannedList } from './planned-list.ts';
@@ -222,11 +223,18 @@ function createPage(context: WorkspaceContext): void {
   extensions.refreshFerlaneUploadQueue = refresh;
   setInterval(refreshIfShown, REFRESH_MS);
   // The page opens with the same click.
-  document
-    .querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)
-    ?.addEventListener('click', () => requestAnimationFrame(() => void refresh()));
+  document.querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)?.addEventListener('click', () =>
+    requestAnimationFrame(() => {
+      history.forget();
+      void refresh();
+    }),
+  );
   const news = coalesced(refreshIfShown, 250);
   api.onUploadsUpdated(news);
+  const lookForEnd = createFinishNotice(context, settingsDialog.settings);
+  api.onUploadsUpdated(
+    coalesced(() => lookForEnd().catch((error) => console.warn('Unable to look for the end of uploads:', error)), 1000),
+  );
   api.onAgencyConnectionStatus(({ agency, result } = { agency: '', result: { state: 'checking' } }) => {
     if (!agency || !result) return;
     chips.note(agency, result);

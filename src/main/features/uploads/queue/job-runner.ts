@@ -104,22 +104,40 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     // Reading a whole file to find that it may not go would be in vain; one that is read already is checked below.
     if (!dependencies.isReadAhead(job.sourcePath)) await dependencies.checkUpload(job);
     const remoteName = remoteNameOf(job);
-    const lock = `${job.agency}\0${remoteName}`.toLowerCase();
-    if (active.remoteTargetLocks.has(lock)) return null;
-    active.remoteTargetLocks.add(lock);
+    const locks = createLocks(job.agency);
+    if (!locks.take(remoteName)) return null;
     try {
       const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => nullWhileAway(job, error));
       if (!source) return null;
       // By now the file may hold other words, or another picture.
       const info = await dependencies.checkUpload(job);
       requireSameFile(job, info, source);
+      // Of two files with the same content, the second one is refused once the first has arrived.
+      if (!locks.take(source.fingerprint) && !job.allowDuplicateUpload) return null;
       requireNewFile(job, source);
       const target = remoteTargetOf(job, info);
       if (run.isStopped() || !claim(run, info, target, source)) return null;
       return await dependencies.deliver({ ...run, info, target, source });
     } finally {
-      active.remoteTargetLocks.delete(lock);
+      locks.release();
     }
+  }
+
+  /** Names and contents that no other upload may bring to the agency meanwhile. */
+  function createLocks(agency: string) {
+    const taken: string[] = [];
+    return {
+      take(what: string): boolean {
+        const lock = `${agency}\0${what}`.toLowerCase();
+        if (active.remoteTargetLocks.has(lock)) return false;
+        active.remoteTargetLocks.add(lock);
+        taken.push(lock);
+        return true;
+      },
+      release(): void {
+        for (const lock of taken) active.remoteTargetLocks.delete(lock);
+      },
+    };
   }
 
   /** With its whole folder gone, a file waits for its disk and keeps its attempts. */

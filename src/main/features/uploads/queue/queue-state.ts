@@ -48,7 +48,7 @@ export function createActiveUploads() {
     /** Those that go through a web portal. */
     activeUploadMethods: new Map<number, 'browser'>(),
     activeUploadPromises,
-    /** The names being written on the agencies' servers. */
+    /** The names and contents that are on their way to the agencies. */
     remoteTargetLocks: new Set<string>(),
     /** From the events of its transfer. */
     noteServer(id: number, event: string): void {

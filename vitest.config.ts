@@ -23,6 +23,8 @@ export default defineConfig({
           // After the unit tests: windows want the machine to themselves.
           sequence: { groupOrder: 1 },
           maxWorkers: 3,
+          // Tests that run side by side wait for other programs most of the time.
+          maxConcurrency: 8,
           expect: { poll: { timeout: 20_000 } },
         },
       },

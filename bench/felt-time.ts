@@ -24,16 +24,17 @@ export async function longestFrame(page: Page, work: () => Promise<unknown>): Pr
 /** The page goes on watching while no test tool is connected. */
 export const watchFrames = (page: Page): Promise<void> =>
   page.evaluate(() => {
-    const durations = [0];
-    const frames = new PerformanceObserver((list) => {
-      durations.push(...list.getEntries().map(({ duration }) => duration));
-    });
-    frames.observe({ type: 'long-animation-frame' });
-    Reflect.set(window, 'benchFrames', durations);
+    const entries: PerformanceEntryList = [];
+    new PerformanceObserver((list) => entries.push(...list.getEntries())).observe({ type: 'long-animation-frame' });
+    Reflect.set(window, 'benchFrames', entries);
   });
 
-export const longestWatchedFrame = (page: Page): Promise<number> =>
-  page.evaluate(() => Math.max(...(Reflect.get(window, 'benchFrames') as number[])));
+/** Of the frames that began before `end`, a time of the page's own clock. */
+export const longestWatchedFrame = (page: Page, end = Number.MAX_VALUE): Promise<number> =>
+  page.evaluate((last) => {
+    const frames = Reflect.get(window, 'benchFrames') as PerformanceEntryList;
+    return Math.max(0, ...frames.filter(({ startTime }) => startTime < last).map(({ duration }) => duration));
+  }, end);
 
 /** Runs in the page. */
 function watch(): void {

@@ -153,7 +153,7 @@ function openFolder(page: Page, folder: string, wanted: 'cards' | 'pictures'): P
 
 /**
  * The page scrolls by itself, with nobody connected: the browser copies every picture for a test tool, and stands
- * still while it does.
+ * still while it does. When the tool comes back, the whole page gets its styles anew: that frame is none of scrolling.
  */
 async function longestFrameWhileScrolling(port: number): Promise<number> {
   const visit = async <Result>(work: (page: Page) => Promise<Result>) => {
@@ -169,12 +169,14 @@ async function longestFrameWhileScrolling(port: number): Promise<number> {
   });
   await pause(SCROLLING_MS);
   return visit(async (page) => {
-    await page.evaluate(() => Reflect.get(window, 'benchScrolling'));
-    return longestWatchedFrame(page);
+    return longestWatchedFrame(page, await page.evaluate(() => Reflect.get(window, 'benchScrolling')));
   });
 }
 
-/** Runs in the page: scrolls as a wheel does, until so many cards have passed. They stand in the order of their names. */
+/**
+ * Runs in the page: scrolls as a wheel does, until so many cards have passed, and remembers when. They stand in the
+ * order of their names.
+ */
 function scrollAlone(cards: number): void {
   const region = document.querySelector('.workspace');
   const last = () => [...document.querySelectorAll<HTMLElement>('.asset-card')].at(-1)?.dataset.assetName ?? '';
@@ -184,6 +186,7 @@ function scrollAlone(cards: number): void {
       region?.scrollBy(0, 120);
       await new Promise(requestAnimationFrame);
     }
+    return performance.now();
   };
   Reflect.set(window, 'benchScrolling', scroll());
 }

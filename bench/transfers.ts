@@ -5,11 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as delay } from 'node:timers/promises';
-import {
-  type ServerName,
-  startTestServers,
-  type TestServers,
-} from '../src/main/integrations/transports/servers.fixture.ts';
+import { startTestServers, type TestServers } from '../src/main/integrations/transports/servers.fixture.ts';
+import type { TransferClient, Transfers, UploadCredentials } from '../src/main/integrations/transports/types.ts';
 import { RELAY_ADDRESS, startDelayingRelay } from '../tools/agency-servers/delaying-relay.ts';
 import { compared, median, milliseconds, type PrintRow } from './figures.ts';
 
@@ -38,6 +35,7 @@ export async function compareTransfers(print: PrintRow): Promise<void> {
     await delay(REST_MS);
   };
   const shell = startShell();
+  const transfers = servers.transfers();
   try {
     for (const [host, place] of [
       ['127.0.0.1', 'on this computer'],
@@ -47,7 +45,7 @@ export async function compareTransfers(print: PrintRow): Promise<void> {
         const send = name === 'SFTP of OpenSSH' ? sftpOf(shell, servers, folder) : curlOf(shell, servers, name);
         const [own, others]: [number[], number[]] = [[], []];
         for (let round = 0; round < ROUNDS; round++) {
-          own.push(await sendOwn(servers, name, host, file));
+          own.push(await sendOwn({ transfers, login: servers.byName[name].login, host }, file));
           await rest();
           others.push(await milliseconds(() => send(host, file)));
           await rest();
@@ -86,26 +84,32 @@ let lastNumber = 0;
 /** Writing over a file is quicker for the server than making one. */
 const newName = () => `video-${++lastNumber}.mp4`;
 
-async function sendOwn(servers: TestServers, name: ServerName, host: string, file: string): Promise<number> {
-  const transfers = servers.transports();
+async function sendOwn(
+  { transfers, login, host }: { transfers: Transfers; login: UploadCredentials; host: string },
+  file: string,
+): Promise<number> {
   const remoteName = newName();
   const job = { id: remoteName, agency: 'Own', filename: 'video.mp4', sourcePath: file, fileSizeBytes: SIZE };
   const start = performance.now();
   let time = 0;
+  let client: TransferClient | undefined;
   await transfers.uploadToAgency({
     job: { ...job, bytesSent: 0, fingerprint: '' },
-    credentials: { ...servers.byName[name].login, host },
+    credentials: { ...login, host },
     remoteName,
     fingerprint: '',
-    onClient: () => {},
+    onClient: (made) => {
+      client = made;
+    },
     onResume: () => {},
     onProgress: () => {},
     verifySource: async () => {},
     onLog: (event) => {
       if (event === 'transfer.stream-complete') time = performance.now() - start;
+      // The next file is to make a connection of its own.
+      if (event === 'remote.finalize-start') client?.close();
     },
   });
-  transfers.closeIdleConnections();
   return time;
 }
 

@@ -4,9 +4,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { portalHosts } from '../src/main/configuration.ts';
-import type { BatchCache } from '../src/main/features/portals/getty-images/batch-cache.ts';
 import { createPortals } from '../src/main/features/portals/portals.ts';
-import type { Portals } from '../src/main/features/portals/types.ts';
 import { gettyLogin } from '../tools/test-portals/getty-images.ts';
 import { startTestPortals, type TestPortals } from '../tools/test-portals/test-portals.ts';
 import { until } from './support/attach.ts';
@@ -16,95 +14,131 @@ import { drawSamplePhotos } from './support/sample-photos.ts';
 import { openComputer, showFolder } from './support/signed-in.ts';
 
 let portals: TestPortals;
-/** For the whole program alone: what it sends is not held up by the other tests. */
-let site: TestPortals;
 let stage: DesktopStage;
-let program: Portals;
-let gettyBatches: BatchCache;
-let language = 'en';
-/** What the pages are told of the connection to Getty Images. */
-const gettyStates: string[] = [];
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-portals-'));
 
 beforeAll(async () => {
-  [portals, site] = await Promise.all([startTestPortals(), startTestPortals()]);
+  portals = await startTestPortals();
   Object.assign(process.env, portals.environment);
   stage = await openDesktop();
-  ({ portals: program, gettyBatches } = createPortals({
-    portals: stage.desktop.portals,
-    hosts: portalHosts(false),
-    appRoot: stage.desktop.app.appRoot(),
-    getLanguage: () => language,
-    onGettyClosed: () => gettyStates.push('deferred'),
-  }));
 });
 afterAll(async () => {
   await stage?.close();
-  await Promise.all([portals?.close(), site?.close()]);
+  await portals?.close();
   rmSync(folder, { recursive: true, force: true });
 });
+
+/** One user's program with portals of its own, so that the tests can run side by side. */
+function openPortals(name: string) {
+  const sites = portals.copy(name);
+  for (const { state } of Object.values(sites)) state.uploadSeconds = FAST;
+  const hosts = JSON.stringify(portalHosts(false)).replaceAll('.example', `.${name}.example`);
+  const settings = { language: 'en' };
+  /** What the pages are told of the connection to Getty Images. */
+  const gettyStates: string[] = [];
+  const program = createPortals({
+    portals: { open: (profile, options) => stage.desktop.portals.open(`${profile}-${name}`, options) },
+    hosts: JSON.parse(hosts),
+    appRoot: stage.desktop.app.appRoot(),
+    getLanguage: () => settings.language,
+    onGettyClosed: () => gettyStates.push('deferred'),
+  });
+  return {
+    ...sites,
+    program: program.portals,
+    settings,
+    gettyStates,
+    user: (profile: string) => portalUser(stage, `persist:${profile}-${name}`),
+    arrived: (site: { name: string }) =>
+      portals.received.filter(({ portal }) => portal === site.name).map((file) => file.name),
+  };
+}
 
 /** What a portal needs to know of a file, and the pause that the user may want. */
 const fileNamed = (name: string, mediaKind: 'photo' | 'video' = 'photo') => {
   const filePath = join(folder, name);
-  const content = `The file ${name}. `.repeat(50);
+  const content = `The file ${name}. `.repeat(40_000);
   // A page cannot go on sending a file that was written again.
   if (!existsSync(filePath)) writeFileSync(filePath, content);
   const pause = new AbortController();
   return { filePath, filename: name, mediaKind, size: content.length, signal: pause.signal, pause };
 };
-/** Seconds, for an upload that something is to happen to on its way. */
-const SLOW = 90;
-const arrived = (portal: string) => portals.received.filter((file) => file.portal === portal).map(({ name }) => name);
+/** Seconds, for an upload that nothing happens to, and for one that something is to happen to on its way. */
+const FAST = 0.5;
+const SLOW = 900;
+const delivered = expect.objectContaining({ bytesSent: expect.any(Number) });
 const failure = (failureCode: string) => expect.objectContaining({ failureCode });
 const settled = async (uploads: Promise<unknown>[]) =>
   (await Promise.allSettled(uploads)).map((one) => (one.status === 'fulfilled' ? one.value : one.reason));
 
-test.concurrent('Adobe Stock gets one file after the other, each confirmed by itself, and none twice', {
-  timeout: 400_000,
-}, async () => {
-  const user = portalUser(stage, 'persist:adobe-stock-contributor');
-  const { state } = portals.adobe;
+/** A user who is signed in to Adobe Stock. */
+async function openAdobeStock(name: string) {
+  const { program, adobe, settings, arrived, ...rest } = openPortals(name);
+  const user = rest.user('adobe-stock-contributor');
   const signIn = async () => {
     const signedIn = program.loginAdobeBrowser();
     await expect(program.loginAdobeBrowser()).rejects.toThrow('The Adobe sign-in window is already open.');
     await (await user.page('portfolio')).click('#sign-in');
     await signedIn;
   };
-  const send = (...names: string[]) => names.map((name) => program.uploadAdobeInBrowser(fileNamed(name)));
-  expect(await program.checkAdobeBrowserSession()).toEqual({ configured: false });
   await signIn();
+  return {
+    program,
+    adobe,
+    settings,
+    user,
+    signIn,
+    send: (...names: string[]) => names.map((file) => program.uploadAdobeInBrowser(fileNamed(file))),
+    arrived: () => arrived(adobe),
+    /** The page shows that a file is on its way. */
+    untilSending: async () => {
+      const page = await user.page('Contributor portal');
+      await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
+    },
+  };
+}
+
+test.concurrent('Adobe Stock gets one file after the other, each confirmed by itself, and none twice', {
+  timeout: 300_000,
+}, async () => {
+  const { program, adobe, signIn, send, arrived, untilSending } = await openAdobeStock('adobe');
+  const { state } = adobe;
   expect(await program.checkAdobeBrowserSession()).toEqual({ configured: true });
 
   // Paused while the second file is on its way: it is cut off, and goes out whole the next time.
   const second = fileNamed('second.jpg');
-  const delivered = { bytesSent: expect.any(Number) };
   const [first, ...others] = [...send('first.jpg'), program.uploadAdobeInBrowser(second), ...send('third.jpg')];
   const paused = settled(others);
-  await until('the first file', async () => arrived('adobe').length);
+  await until('the first file', async () => arrived().length);
   state.uploadSeconds = SLOW;
   expect(await first).toEqual(delivered);
-  const page = await user.page('Contributor portal');
-  await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
+  await untilSending();
   second.pause.abort();
   expect(await paused).toEqual([failure('paused'), failure('paused')]);
-  state.uploadSeconds = 0;
-  await settled(send('second.jpg', 'third.jpg'));
-  expect(arrived('adobe')).toEqual(['first.jpg', 'second.jpg', 'third.jpg']);
+  state.uploadSeconds = FAST;
+  expect(await settled(send('second.jpg', 'third.jpg'))).toEqual([delivered, delivered]);
+  expect(arrived()).toEqual(['first.jpg', 'second.jpg', 'third.jpg']);
 
   // The session ends half-way: the sign-in page confirms nothing.
   state.uploadSeconds = SLOW;
   const lost = settled(send('fourth.jpg', 'fifth.jpg'));
-  await page.waitForSelector('.upload-tile__placeholder', { state: 'attached' });
-  portals.adobe.signOutAll();
+  await untilSending();
+  adobe.signOutAll();
   expect(await lost).toEqual([failure('credentials'), failure('credentials')]);
+  expect(await program.checkAdobeBrowserSession()).toEqual({ configured: false });
   await signIn();
+  expect(arrived()).toHaveLength(3);
+});
 
-  // Only the user can help where the page is not as expected: the window is shown, with the strip.
+test.concurrent('Adobe Stock’s window is shown where only the user can help, with a strip that speaks their language', {
+  timeout: 300_000,
+}, async () => {
+  const { adobe, settings, user, send, arrived } = await openAdobeStock('adobe-user');
+  const { state } = adobe;
   state.case = 'no-button';
   expect(await settled(send('fourth.jpg'))).toEqual([failure('browser-user-action')]);
-  state.case = 'dutch';
-  language = 'de';
+  Object.assign(state, { case: 'dutch', uploadSeconds: SLOW });
+  settings.language = 'de';
   const canceled = settled(send('fourth.jpg', 'fifth.jpg'));
   await until('the upload', async () =>
     String(await user.inStrip('document.querySelector("[role=status]").textContent')).includes('lädt noch 2'),
@@ -112,37 +146,33 @@ test.concurrent('Adobe Stock gets one file after the other, each confirmed by it
   await user.inStrip('document.querySelector("button").click()');
   expect(await canceled).toEqual([failure('browser-user-action'), failure('browser-user-action')]);
 
-  state.uploadSeconds = 0;
-  state.case = 'upload-failed';
+  Object.assign(state, { case: 'upload-failed', uploadSeconds: FAST });
   expect(await settled(send('fourth.jpg'))).toEqual([failure('transfer')]);
   state.case = 'never-busy';
   const [fourth, ...rest] = send('fourth.jpg', 'fifth.jpg');
   const closed = settled(rest);
-  await until('the fourth file', async () => arrived('adobe').length === 4);
+  await until('the fourth file', async () => arrived().length);
   state.uploadSeconds = SLOW;
   expect(await fourth).toEqual(delivered);
-  await page.close();
+  await (await user.page('Contributor portal')).close();
   expect(await closed).toEqual([failure('browser-user-action')]);
-  expect(arrived('adobe')).toEqual(['first.jpg', 'second.jpg', 'third.jpg', 'fourth.jpg']);
+  expect(arrived()).toEqual(['fourth.jpg']);
 });
 
 test.concurrent('AmazingAerials gets the files of a folder together, and tells of each what became of it', {
   timeout: 300_000,
 }, async () => {
-  const user = portalUser(stage, 'persist:amazing-aerial-contributor');
-  const { state } = portals.amazingAerials;
-  const signIn = async () => {
-    const signedIn = program.loginAmazingAerialBrowser();
-    await (await user.page('redirect_url')).click('button');
-    await signedIn;
-  };
+  const { program, amazingAerials, arrived, ...rest } = openPortals('aerials');
+  const user = rest.user('amazing-aerial-contributor');
+  const { state } = amazingAerials;
   const upload = (name: string) => {
     const file = fileNamed(name, 'video');
     return program.uploadAmazingAerialInBrowser({ ...file, sourcePath: file.filePath });
   };
-  const delivered = { bytesSent: expect.any(Number) };
   expect(await program.checkAmazingAerialBrowserSession()).toEqual({ configured: false });
-  await signIn();
+  const signedIn = program.loginAmazingAerialBrowser();
+  await (await user.page('redirect_url')).click('button');
+  await signedIn;
   expect(await program.checkAmazingAerialBrowserSession()).toEqual({ configured: true });
 
   state.case = 'duplicates';
@@ -160,15 +190,15 @@ test.concurrent('AmazingAerials gets the files of a folder together, and tells o
   await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
   again.pause.abort();
   expect(await paused).toEqual([failure('paused')]);
-  state.uploadSeconds = 0;
+  state.uploadSeconds = FAST;
   expect(await settled([upload('coast.mp4')])).toEqual([delivered]);
 
   state.uploadSeconds = SLOW;
   const lost = settled(['hills.mp4', 'lake.mp4'].map(upload));
   await page.waitForSelector('li:has-text("Uploading")', { state: 'attached' });
-  portals.amazingAerials.signOutAll();
+  amazingAerials.signOutAll();
   expect(await lost).toEqual([failure('credentials'), failure('credentials')]);
-  expect(arrived('amazing-aerials').sort()).toEqual(['coast.mp4', 'coast.mp4', 'river.mp4']);
+  expect(arrived(amazingAerials).sort()).toEqual(['coast.mp4', 'coast.mp4', 'river.mp4']);
   await program.clearAmazingAerialBrowserSession();
   await until('the closed window', async () => {
     program.closeAmazingAerialBrowserIfIdle(false);
@@ -176,93 +206,103 @@ test.concurrent('AmazingAerials gets the files of a folder together, and tells o
   });
 });
 
-test.concurrent('Getty Images gets dated batches with their metadata, and knows a file that is there already by its content', {
-  timeout: 400_000,
-}, async () => {
-  const user = portalUser(stage, 'persist:getty-images-contributor');
+/** A user of Getty Images whose login the program knows. */
+function openGettyImages(name: string) {
+  const { program, getty, gettyStates, arrived, user } = openPortals(name);
   const mappings = [{ keyword: 'Boat', source: '', origin: 'manual' }];
-  const upload = (name: string, fingerprint = name, file = fileNamed(name)) =>
-    program.uploadGettyInBrowser({
-      ...file,
-      fingerprint,
-      credentials: gettyLogin,
-      metadata: { title: name, location: 'Kenya', gettyKeywords: ['Boat'], gettyKeywordMappings: mappings },
-      capturedAt: '',
-      technical: {},
-      onConnectionStatus: (state) => gettyStates.push(state),
-    });
-  const { state } = portals.getty;
-  const delivered = { bytesSent: expect.any(Number), batchId: expect.any(String) };
+  return {
+    program,
+    getty,
+    gettyStates,
+    user: user('getty-images-contributor'),
+    signInUser: user('getty-images-contributor-test'),
+    arrived: () => arrived(getty).sort(),
+    upload: (file: string | ReturnType<typeof fileNamed>, fingerprint?: string) => {
+      const item = typeof file === 'string' ? fileNamed(file) : file;
+      return program.uploadGettyInBrowser({
+        ...item,
+        fingerprint: fingerprint ?? item.filename,
+        credentials: gettyLogin,
+        metadata: { title: item.filename, location: 'Kenya', gettyKeywords: ['Boat'], gettyKeywordMappings: mappings },
+        capturedAt: '',
+        technical: {},
+        onConnectionStatus: (state) => gettyStates.push(state),
+      });
+    },
+  };
+}
+
+test.concurrent('Getty Images gets dated batches with their metadata, and knows a file that is there already by its content', {
+  timeout: 300_000,
+}, async () => {
+  const { program, getty, gettyStates, signInUser, upload, arrived } = openGettyImages('getty');
+  const { state } = getty;
   const importedNames = () => state.batches[0]?.imported.map((csv) => csv.match(/^[\w-]+\.jpg/gm));
 
   const names = ['beach-sunset.jpg', 'sunset.jpg'];
   expect(await settled(names.map((name) => upload(name)))).toEqual([delivered, delivered]);
   expect([gettyStates, importedNames()]).toEqual([['checking', 'connected'], [names]]);
-  const windows = stage.desktop.windows.all().filter((window) => window.url().includes('contribute/batches'));
-  expect(windows.map((window) => window.isVisible())).toEqual([false]);
+  const isShown = (address: string) =>
+    stage.desktop.windows.all().some((window) => window.isVisible() && window.url().includes(address));
+  expect(isShown('esp.gettyimages.getty.example/contribute')).toBe(false);
 
+  // Another file of that name would be taken for it; the file itself is not sent again. A refused import is made up for.
+  state.csvStatus = 400;
+  const mixed = settled([upload('sunset.jpg', 'another camera'), upload('sunset.jpg'), upload('dawn.jpg')]);
+  // Only the user has the code that the portal asks for.
+  state.case = 'one-time-code';
+  const tested = program.testGettyBrowserCredentials(gettyLogin.username, gettyLogin.password);
+  const signInPage = await signInUser.page('gettyimages');
+  await signInPage.fill('[name=code]', '123456');
+  await until('the shown window', async () => isShown('esp.gettyimages.getty.example/'));
+  await signInPage.keyboard.press('Enter');
+  expect(await tested).toEqual({ ok: true });
   // The cookies of the running upload do not make a wrong password right.
   expect(await program.testGettyBrowserCredentials(gettyLogin.username, 'wrong')).toEqual({
     ok: false,
     error: 'Getty Images rejected this login. Check the username and password.',
   });
-  expect(await program.testGettyBrowserCredentials(gettyLogin.username, gettyLogin.password)).toEqual({ ok: true });
-
-  // Another file of that name would be taken for it; the file itself is not sent again. A refused import is made up for.
-  state.csvStatus = 400;
-  const mixed = [upload('sunset.jpg', 'another camera'), upload('sunset.jpg'), upload('dawn.jpg')];
-  expect(await settled(mixed)).toEqual([failure('filename'), delivered, expect.any(Error)]);
+  expect(await mixed).toEqual([failure('filename'), delivered, expect.any(Error)]);
   state.csvStatus = 200;
   expect(await upload('dawn.jpg')).toEqual(delivered);
   expect(importedNames()).toEqual([names, ['dawn.jpg']]);
-
-  // The page goes on sending while uploads are paused, and is not cut off afterwards.
-  state.uploadSeconds = 25;
-  const noon = fileNamed('noon.jpg');
-  const paused = settled([upload('noon.jpg', 'noon', noon)]);
-  const page = await user.page('contribute/batches');
-  await page.waitForSelector('[data-testid="ghost-loader"]', { state: 'attached' });
-  noon.pause.abort();
-  expect(await paused).toEqual([failure('paused')]);
-  expect(await upload('noon.jpg', 'noon')).toEqual(delivered);
-
-  // Half received when the program was killed, one of them long ago. The portal may still be at work on the other.
-  state.uploadSeconds = 0;
-  const [batch] = state.batches;
-  const leaveHalf = (name: string, unfinishedSince = Date.now()) => {
-    const file = { id: name, file_name: name, status: 'transferring' as 'transferring' | 'received' };
-    batch?.files.push(file);
-    gettyBatches.recordFiles([{ batchId: batch?.id ?? '', name, fingerprint: name, unfinishedSince }]);
-    return file;
-  };
-  leaveHalf('cut-off.jpg', 1);
-  const inWork = leaveHalf('in-work.jpg');
-  const slow = upload('in-work.jpg');
-  const others = [upload('cut-off.jpg'), upload('dusk.jpg')];
-  expect(await settled(others)).toEqual([delivered, delivered]);
-  inWork.status = 'received';
-  expect(await slow).toEqual({ ...delivered, batchId: batch?.id });
-  expect(state.batches[0]?.files.map(({ file_name }) => file_name)).toEqual(['cut-off.jpg', 'dusk.jpg']);
-
-  // The session ends half-way: the program signs in again, and finds out what has arrived.
-  state.uploadSeconds = 12;
-  const evening = upload('evening.jpg');
-  await page.waitForSelector('[title="evening.jpg"]', { state: 'attached' });
-  portals.getty.signOutAll();
-  await until('the file put aside', async () => gettyBatches.findFile('evening.jpg', 'evening.jpg')?.unfinishedSince);
-  const [file] = state.batches.flatMap(({ files }) => files.filter(({ file_name }) => file_name === 'evening.jpg'));
-  if (file) file.status = 'received';
-  expect(await evening).toEqual(delivered);
-
-  const once = [...names, 'dawn.jpg', 'noon.jpg', 'cut-off.jpg', 'dusk.jpg'];
-  expect(arrived('getty').sort()).toEqual(once.sort());
+  expect(arrived()).toEqual([...names, 'dawn.jpg'].sort());
   await until('the closed window', async () => {
     program.closeGettyBrowserIfIdle(false);
     return gettyStates.at(-1) === 'deferred';
   });
 });
 
-test.concurrent('the whole program brings photos to Getty Images with a saved login, and with the words they were given', async () => {
+test.concurrent('Getty Images receives a paused photo to its end, and one that was cut off once more', {
+  timeout: 300_000,
+}, async () => {
+  const { getty, user, upload, arrived } = openGettyImages('getty-pause');
+  const { state } = getty;
+  // The page goes on sending while uploads are paused, and is not cut off afterwards.
+  state.uploadSeconds = SLOW;
+  const noon = fileNamed('noon.jpg');
+  const paused = settled([upload(noon)]);
+  const page = await user.page('contribute/batches');
+  await page.waitForSelector('[data-testid="ghost-loader"]', { state: 'attached' });
+  noon.pause.abort();
+  expect(await paused).toEqual([failure('paused')]);
+  const resumed = upload('noon.jpg');
+  state.uploadSeconds = FAST;
+  expect(await resumed).toEqual(delivered);
+
+  // The session ends half-way: the program signs in again, and knows that not all of the photo was sent.
+  state.uploadSeconds = SLOW;
+  const evening = upload('evening.jpg');
+  await page.waitForSelector('[title="evening.jpg"]', { state: 'attached' });
+  getty.signOutAll();
+  state.uploadSeconds = FAST;
+  expect(await evening).toEqual(delivered);
+  expect(arrived()).toEqual(['evening.jpg', 'noon.jpg']);
+});
+
+test.concurrent('the whole program brings photos to Getty Images with a saved login, and with the words they were given', {
+  timeout: 300_000,
+}, async ({ expect }) => {
   const photos = join(folder, 'Photos');
   mkdirSync(photos);
   const drawn = await drawSamplePhotos(join(folder, 'drawn'));
@@ -273,7 +313,7 @@ test.concurrent('the whole program brings photos to Getty Images with a saved lo
     await sharp(drawn[n]).resize(3000).withExif(taken).toFile(join(photos, name));
   const computer = await openComputer();
   try {
-    const { page } = await computer.openWorkspace({ env: site.environment });
+    const { page } = await computer.openWorkspace({ env: portals.environment });
     await page.evaluate(async (login) => {
       const tested = await window.ferlane.testGettyCredentials(login);
       if (!tested.ok) throw new Error(tested.error);
@@ -304,11 +344,12 @@ test.concurrent('the whole program brings photos to Getty Images with a saved lo
     await page.keyboard.press('Control+a');
     await page.getByRole('tab', { name: 'Agency delivery' }).click();
     await page.locator('#upload-now:not([disabled])').click();
-    await expect.poll(() => page.locator('#agency-list select').inputValue(), { timeout: 60_000 }).toBe('Uploaded');
+    await expect.poll(() => page.locator('#agency-list select').inputValue(), { timeout: 200_000 }).toBe('Uploaded');
 
-    expect(site.received.map(({ name }) => name).sort()).toEqual(names);
+    const received = portals.received.filter(({ portal }) => portal === portals.getty.name);
+    expect(received.map(({ name }) => name).sort()).toEqual(names);
     const words = '2026-03-07,"A lake, ""still"" at dawn",Switzerland,,Zürichsee,"Lake,Water"';
-    const rows = site.getty.state.batches[0]?.imported[0]?.trim().split('\r\n');
+    const rows = portals.getty.state.batches[0]?.imported[0]?.trim().split('\r\n');
     expect(rows?.slice(1).sort()).toEqual(names.map((name) => `${name},${words}`));
   } finally {
     await computer.close();

@@ -4,6 +4,7 @@ import { openStage, type Stage } from './support/stage.ts';
 
 let stage: Stage;
 const MB = 1_000_000;
+const UNFINISHED: ListedUploadJob['stage'][] = ['uploading', 'waiting', 'planned', 'failed'];
 
 function job(id: number, agency: string, filename: string, change: Partial<ListedUploadJob> = {}): ListedUploadJob {
   return {
@@ -64,12 +65,14 @@ beforeEach(async () => {
     job(31, 'Dreamstime', 'douro_0310.jpg', planned),
     job(32, 'Shutterstock', 'porto_0044.jpg', planned),
     job(40, 'VideoHive', 'caravan.jpg', { stage: 'failed', error: '530 Login incorrect.', failureCode: 'credentials' }),
+    job(41, 'VideoHive', 'tent.jpg', { stage: 'failed', error: '530 Login incorrect.', failureCode: 'credentials' }),
     job(50, 'Shutterstock', 'calm_lake.jpg', { stage: 'completed', finishedAt: now }),
   ];
   stage = await openStage({
     answers: {
       getUploadJobs: (filter) =>
         matching(filter).slice(filter?.offset ?? 0, (filter?.offset ?? 0) + (filter?.limit ?? 1e9)),
+      getUploadQueueChanges: () => ({ latest: 0, isWhole: true, jobs: matching({ stages: UNFINISHED }), gone: [] }),
       countUploadJobs: (filter) => matching(filter).length,
       getUploadQueueItems: () => [],
       preflightUploadItem: ({ sourcePath }) =>
@@ -129,8 +132,12 @@ test('the queue page shows where every file stands, and its buttons do what they
   await section('planned').getByRole('button', { name: 'Upload porto_0044.jpg to Shutterstock now' }).click();
   await section('planned').getByText('2 scheduled').waitFor();
   await page.getByText('1 upload added to the waiting queue.').waitFor();
-  await section('failed').getByText('530 Login incorrect.').waitFor();
-  await section('failed').getByRole('button', { name: 'Remove caravan.jpg' }).click();
+  await section('failed').getByText('530 Login incorrect.').first().waitFor();
+  await section('failed').getByRole('button', { name: 'Remove caravan.jpg' }).press('Enter');
+  await section('failed').getByText('1 failed').waitFor();
+  // Whoever uses the keys goes on with the next row.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toContain('Remove tent.jpg');
+  await page.keyboard.press('Enter');
   await section('failed').getByText('No uploads have failed.').waitFor();
   expect(stage.complaints.filter((text) => text.includes('upload'))).toEqual([]);
 });

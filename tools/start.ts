@@ -7,6 +7,7 @@ import { startDisplay } from './display.ts';
 import { hasKeychain, startDevelopmentKeychain } from './keychain.ts';
 import { keywordData, keywordDictionaries } from './keyword-data.ts';
 import { demoAccount, startLocalServer } from './local-server/local-server.ts';
+import { programEnvironment } from './program-environment.ts';
 
 /** Builds the program and opens it, with everything it needs that this machine lacks. */
 export async function main(programArguments: string[]): Promise<number> {
@@ -18,8 +19,7 @@ export async function main(programArguments: string[]): Promise<number> {
     stdio: 'inherit',
     env: {
       ...process.env,
-      // Thumbnails, files and look-ups share these threads; four would leave cores idle.
-      UV_THREADPOOL_SIZE: '8',
+      ...programEnvironment,
       ...display?.environment,
       ...keychain?.environment,
       ...server?.environment,

@@ -1,7 +1,7 @@
 import { createServer } from 'node:net';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
-const waitMs = 30_000;
+const waitMs = 60_000;
 
 /** Attaches a test tool to the program's windows, as soon as their port is open. */
 export async function attach(port: number): Promise<Browser | null> {

@@ -21,7 +21,12 @@ export function portalUser({ desktop }: Pick<DesktopStage, 'desktop'>, profile: 
     });
   return {
     /** The window whose title or address contains the text. */
-    page: async (text: string): Promise<Page> => waitForPage(await browser(), text),
+    page: async (text: string): Promise<Page> => {
+      const page = await waitForPage(await browser(), text);
+      // The program takes its time at a portal, and more on a busy computer.
+      page.setDefaultTimeout(120_000);
+      return page;
+    },
     /** Runs a script in the strip above a portal's page. */
     inStrip: async (expression: string): Promise<unknown> => {
       const session = await (await browser()).newBrowserCDPSession();

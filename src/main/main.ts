@@ -69,7 +69,7 @@ function start({ app, windows }: Desktop): void {
     },
     pendingPreviews: () => [...media.previews.pendingPreviews(), ...silentCopies.pending()],
     pendingUploads: uploads.queue.pendingUploads,
-    close: [services.closeIdleConnections, media.closeExifTool, services.keywords.close, closeLibrary],
+    close: [media.closeExifTool, services.keywords.close, closeLibrary],
   });
 
   app

@@ -11,10 +11,9 @@ type AdobeCase =
   /** The page never opens its file chooser. */
   | 'dead-button';
 
-const host = 'contributor.stock.adobe.example';
-const signInHost = 'auth.services.adobe.example';
-
-export function createAdobeStock() {
+export function createAdobeStock(domain: string) {
+  const host = `contributor.stock.adobe.${domain}`;
+  const signInHost = `auth.services.adobe.${domain}`;
   const sessions = createSessions();
   const state = { case: '' as AdobeCase, files: [] as SentFile[], uploadSeconds: 0 };
 
@@ -27,7 +26,7 @@ export function createAdobeStock() {
     return html('adobe-uploads', { case: state.case, isUploadPage: pathname + search === '/uploads?upload=1' });
   };
   return {
-    name: 'adobe',
+    name: host,
     state,
     signOutAll: sessions.endAll,
     isHost: (name) => name === host || name === signInHost,

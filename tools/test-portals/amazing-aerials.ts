@@ -9,9 +9,8 @@ type AerialCase =
   /** The rows of earlier uploads are still listed. */
   | 'old-rows';
 
-const host = 'www.amazingaerials.example';
-
-export function createAmazingAerials() {
+export function createAmazingAerials(domain: string) {
+  const host = `www.amazingaerials.${domain}`;
   const sessions = createSessions();
   const state = { case: '' as AerialCase, files: [] as SentFile[], uploadSeconds: 0 };
 
@@ -22,7 +21,7 @@ export function createAmazingAerials() {
     return html('amazing-aerials', { case: state.case });
   };
   return {
-    name: 'amazing-aerials',
+    name: host,
     state,
     signOutAll: sessions.endAll,
     isHost: (name) => name === host,

@@ -3,7 +3,9 @@ import { createSessions, html, json, redirect, type Site, type SiteRequest } fro
 type GettyCase =
   | ''
   /** After the password, the site asks for a code. */
-  | 'one-time-code';
+  | 'one-time-code'
+  /** The files whose names begin with "refused" never arrive, and the page does not say why. */
+  | 'refusals';
 
 interface Contribution {
   id: string;
@@ -20,7 +22,6 @@ interface Batch {
   imported: string[];
 }
 
-const host = 'esp.gettyimages.example';
 export const gettyLogin = Object.freeze({ username: 'ann', password: 'right' });
 const maxFiles = 100;
 const listPage = 5;
@@ -33,7 +34,8 @@ const typeLabels: Record<string, string> = {
   istock_creative_video: 'Kreativvideo',
 };
 
-export function createGettyImages() {
+export function createGettyImages(domain: string) {
+  const host = `esp.gettyimages.${domain}`;
   const sessions = createSessions();
   const state = {
     case: '' as GettyCase,
@@ -86,13 +88,14 @@ export function createGettyImages() {
     return pathname === '/contribute/batches' ? html('getty-batches', { typeLabels }) : redirect('/contribute/batches');
   };
   return {
-    name: 'getty',
+    name: host,
     state,
     signOutAll: sessions.endAll,
     isHost: (name) => name === host,
     isSignedIn: sessions.has,
     respond,
     begin: ({ id, name, batch }) => {
+      if (state.case === 'refusals' && name.startsWith('refused')) return 'Not wanted.';
       const files = find(batch)?.files;
       if (!files || files.length >= maxFiles) return 'This batch is full.';
       files.push({ id, file_name: name, status: 'transferring' });

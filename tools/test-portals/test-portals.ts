@@ -22,6 +22,8 @@ type Sites = {
 };
 
 export interface TestPortals extends Sites {
+  /** The same portals once more, with a state of their own, below this name: "contributor.stock.adobe.second.example". */
+  copy(name: string): Sites;
   /** Lets an unpackaged program find the portals, in a browser that knows them by name and reaches nothing else. */
   environment: { FERLANE_TEST_PORTALS: string; FERLANE_BROWSER_PATH: string };
   port: number;
@@ -41,12 +43,17 @@ export async function startTestPortals(options: { folder?: string; port?: number
   await mkdir(folder, { recursive: true });
   const certificate = await makeCertificate(folder, { names: ['portals.example'] });
   const received: ReceivedFile[] = [];
-  const sites: Sites = {
-    adobe: createAdobeStock(),
-    amazingAerials: createAmazingAerials(),
-    getty: createGettyImages(),
+  const receivers: { site: Site; receive: ReturnType<typeof createReceiver> }[] = [];
+  const addSites = (domain: string): Sites => {
+    const made: Sites = {
+      adobe: createAdobeStock(domain),
+      amazingAerials: createAmazingAerials(domain),
+      getty: createGettyImages(domain),
+    };
+    receivers.push(...Object.values(made).map((site: Site) => ({ site, receive: createReceiver(site, received) })));
+    return made;
   };
-  const receivers = Object.values(sites).map((site: Site) => ({ site, receive: createReceiver(site, received) }));
+  const sites = addSites('example');
   const sockets = new Set<Socket>();
   let isOffline = false;
 
@@ -58,7 +65,7 @@ export async function startTestPortals(options: { folder?: string; port?: number
     const asked: SiteRequest = { method: request.method ?? 'GET', url, body, cookies: readCookies(request) };
     const { site, receive } = receivers.find((one) => one.site.isHost(url.hostname)) ?? {};
     const reply =
-      control(asked, sites, received) ?? page(url.pathname) ?? receive?.(asked) ?? (await site?.respond(asked));
+      control(asked, sites, received) ?? page(url.pathname) ?? (await receive?.(asked)) ?? (await site?.respond(asked));
     const { status, headers, body: text } = reply ?? { status: 404, headers: {}, body: '' };
     response.writeHead(status, headers).end(text);
   });
@@ -75,6 +82,7 @@ export async function startTestPortals(options: { folder?: string; port?: number
   };
   return {
     ...sites,
+    copy: (name) => addSites(`${name}.example`),
     port,
     received,
     environment: { FERLANE_TEST_PORTALS: '1', FERLANE_BROWSER_PATH: writeBrowser(folder, port, certificate) },

@@ -51,6 +51,7 @@ export function createMediaServices(dependencies: Dependencies) {
     isAudioSilent,
     fingerprintSvg: svg.fingerprint,
     whenScreenIsServed: () => previews.whenScreenIsServed(),
+    drawAhead: (window, paths) => previews.drawAhead(window, paths),
   });
   const previews = createPreviewService({
     userData,

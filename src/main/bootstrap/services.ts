@@ -10,6 +10,7 @@ import { createDictionaryStore } from '../dictionaries/dictionary-store.ts';
 import { createDictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createAccountService } from '../features/account/account-service.ts';
 import { createAccountWindows } from '../features/account/account-windows.ts';
+import { createAgencyConnections } from '../features/agencies/agency-connections.ts';
 import { createExportHandlers } from '../features/exports/csv-exports.ts';
 import { createGenerationService } from '../features/generation/generation-service.ts';
 import { createInsightsHandlers } from '../features/insights/insights-handlers.ts';
@@ -18,6 +19,7 @@ import { createPreferences } from '../features/settings/preferences.ts';
 import { createSettingsHandlers } from '../features/settings/settings-handlers.ts';
 import { createSilentCopies } from '../features/uploads/silent-copies.ts';
 import { createInsightsReader } from '../integrations/insights/insights-reader.ts';
+import { createConnect } from '../integrations/transports/connect.ts';
 import { serveWorkspace } from '../ipc/guard.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
 import type { Library } from '../persistence/operations.ts';
@@ -30,7 +32,6 @@ import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
-import { createAgencyServices } from './agency-services.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
 import { createPortalServices } from './portal-services.ts';
@@ -115,8 +116,9 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     locateFfmpeg: media.locateFfmpeg,
   });
   const { portals, restoreBatches } = createPortalServices(desktop, messages, getDatabase);
-  const agencies = createAgencyServices({
+  const { handlers: agencies, ...connections } = createAgencyConnections({
     ...secureStorage,
+    connect: createConnect(),
     portals,
     userData,
     getDatabase,
@@ -164,9 +166,15 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       quit: app.quit,
     }),
   });
+  const notifyDiskFull = createDiskFullNotifier({
+    showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
+    getFreeMegabytes: () => freeMegabytes(dirname(databasePath)),
+    translate: translateDialog,
+  });
   const uploads = createUploadServices({
     ...diagnostics,
-    ...agencies,
+    noteTrouble: notifyDiskFull,
+    connections,
     portals,
     appRoot,
     messages,
@@ -175,11 +183,6 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     media,
     silentCopies,
     getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
-  });
-  const notifyDiskFull = createDiskFullNotifier({
-    showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
-    getFreeMegabytes: () => freeMegabytes(dirname(databasePath)),
-    translate: translateDialog,
   });
 
   serveWorkspace(
@@ -207,7 +210,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
         getAppVersion: app.version,
       }),
       uploads: uploads.queue.handlers,
-      agencies: agencies.handlers,
+      agencies,
       exports: createExportHandlers({
         dialogs,
         temporaryFolder: () => app.folder('temp'),
@@ -247,7 +250,6 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     restoreBatches,
     keywords,
     uploads,
-    closeIdleConnections: agencies.transports.closeIdleConnections,
     heartbeat,
     prices,
     uploadLog: diagnostics.uploadLog,

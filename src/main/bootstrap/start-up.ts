@@ -5,10 +5,13 @@ import type { Desktop } from '../../desktop/types.ts';
 import { AssetDatabase } from '../persistence/asset-database.ts';
 import { FOLDER_LISTS } from '../persistence/methods/settings-migration.ts';
 import type { Library } from '../persistence/operations.ts';
+import { createWorkerClient } from '../platform/worker-client.ts';
 import { migrateLegacyCredentials } from '../security/legacy-credentials.ts';
 import { createLegacyReader } from '../security/legacy-reader.ts';
 import type { Services } from './services.ts';
 import { startTimers } from './timers.ts';
+
+const CHECKPOINT = 'src/main/persistence/database/checkpoint.worker.js';
 
 interface Dependencies {
   desktop: Desktop;
@@ -31,7 +34,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   deleteObsolete(userData, adobePasswords, 'Could not remove obsolete Adobe browser password file:');
   if (process.platform === 'darwin') app.setDockIcon(join(app.appRoot(), 'Icons/ferlane.png'));
 
-  const library = openLibrary(services.databasePath);
+  const library = openLibrary(services.databasePath, app.appRoot());
   services.setDatabase(library);
   await media.assets.settleInterruptedMoves();
   void media.assets.finishInterruptedWrites();
@@ -74,9 +77,10 @@ function restoreUploads(library: Library, { uploads, uploadLog }: Services): voi
 }
 
 /** A new installation starts with every agency switched off. */
-function openLibrary(path: string): Library {
+function openLibrary(path: string, appRoot: string): Library {
   const isNew = !existsSync(path);
-  const library = new AssetDatabase(path);
+  const checkpoint = createWorkerClient<string, void>(join(appRoot, CHECKPOINT));
+  const library = new AssetDatabase(path, checkpoint);
   if (isNew) library.disableAllAgencies();
   return library;
 }

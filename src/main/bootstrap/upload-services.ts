@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import type { UploadLog } from '../diagnostics/upload-diagnostics.ts';
 import type { AccountService } from '../features/account/types.ts';
 import type { AgencyConnections } from '../features/agencies/types.ts';
@@ -7,14 +8,17 @@ import { createAgencyCopies } from '../features/uploads/agency-copies.ts';
 import { createHashWorkers } from '../features/uploads/queue/hash-files.ts';
 import { createOutcomeReporter } from '../features/uploads/queue/outcome-reporter.ts';
 import { createUploadQueue, type UploadQueueDependencies } from '../features/uploads/queue/upload-queue.ts';
-import type { createTransports } from '../integrations/transports/transfers.ts';
+import { createTransferThread } from '../integrations/transports/transfer-thread.ts';
 import type { GetDatabase } from '../persistence/operations.ts';
 import type { createMediaServices } from './media-services.ts';
+
+const TRANSFERS = 'src/main/integrations/transports/transfers.worker.js';
 
 interface Dependencies
   extends Pick<
     UploadQueueDependencies,
     | 'messages'
+    | 'noteTrouble'
     | 'portals'
     | 'silentCopies'
     | 'getRecentFailedUploadDiagnostics'
@@ -26,13 +30,12 @@ interface Dependencies
   uploadLog: UploadLog;
   account: Pick<AccountService, 'isAuthenticated' | 'isOnline' | 'reportUploadResult'>;
   media: ReturnType<typeof createMediaServices>;
-  transports: ReturnType<typeof createTransports>;
   connections: AgencyConnections;
 }
 
 /** The upload queue with everything that it sends files by. */
 export function createUploadServices(dependencies: Dependencies) {
-  const { appRoot, getDatabase, account, media, transports, connections, ...shared } = dependencies;
+  const { appRoot, getDatabase, account, media, connections, ...shared } = dependencies;
   const outcomes = createOutcomeReporter({
     getDatabase,
     send: account.reportUploadResult,
@@ -43,7 +46,7 @@ export function createUploadServices(dependencies: Dependencies) {
   const { assets, embedded, readTechnicalMetadata } = media;
   const queue = createUploadQueue({
     ...shared,
-    ...transports,
+    ...createTransferThread(() => new Worker(join(appRoot, TRANSFERS))),
     ...createAgencyCopies({ ...embedded, readTechnicalMetadata }),
     ...connections,
     getDatabase,

@@ -1,7 +1,7 @@
 import { createAssetReader } from './database/asset-reader.ts';
 import { createAssetStore, type LibraryContext } from './database/asset-store.ts';
 import { type Connection, inOneCommit, openConnection } from './database/connection.ts';
-import { flushInBackground } from './database/disk-flush.ts';
+import { type Checkpoint, flushInBackground } from './database/disk-flush.ts';
 import { createPathAliases } from './database/path-aliases.ts';
 import { seedAgencies } from './database/seed-agencies.ts';
 import { prepareStatements } from './database/statements.ts';
@@ -32,6 +32,7 @@ import { createUploadRecords } from './methods/upload-records.ts';
 import { createUploadRequests } from './methods/upload-requests.ts';
 import { createUploadScheduling } from './methods/upload-scheduling.ts';
 import type { Library } from './operations.ts';
+import { createGenerationTotals } from './schema/generation-totals.ts';
 import { createIndexes } from './schema/indexes.ts';
 import { initializeSchema } from './schema/initialize-schema.ts';
 import { createPendingGenerationsTable } from './schema/pending-generations.ts';
@@ -39,13 +40,14 @@ import { createUnwrittenFilesTable } from './schema/unwritten-files.ts';
 
 /**
  * The library database. Opening a file brings it to the newest schema and completes its agencies; when that fails, the
- * file is closed again. The path ":memory:" gives a private library without a file.
+ * file is closed again. The path ":memory:" gives a private library without a file. With a `checkpoint`, commits never wait
+ * for the disk.
  */
 export const AssetDatabase = class {
-  constructor(filePath: string) {
+  constructor(filePath: string, checkpoint?: Checkpoint) {
     const db = openConnection(filePath);
     try {
-      Object.assign(this, openLibrary(db));
+      Object.assign(this, openLibrary(db, checkpoint));
     } catch (error) {
       db.close();
       throw error;
@@ -53,13 +55,15 @@ export const AssetDatabase = class {
   }
 } as new (
   filePath: string,
+  checkpoint?: Checkpoint,
 ) => Library;
 
-function openLibrary(db: Connection): Library {
+function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Library {
   initializeSchema(db);
   createIndexes(db);
   createUnwrittenFilesTable(db);
   createPendingGenerationsTable(db);
+  createGenerationTotals(db);
   const context: LibraryContext = { db, agencyNames: [], statements: prepareStatements(db) };
   const { agencyNames } = context;
 
@@ -79,7 +83,7 @@ function openLibrary(db: Connection): Library {
   const scheduling = createUploadScheduling(context, store, eligibility, agencyRules);
   const folders = createFolderCollections(context);
   seedAgencies(context, { ...preferences, ...agencyRules });
-  const stopFlushing = flushInBackground(db);
+  const stopFlushing = flushInBackground(db, checkpoint);
 
   return joinGroups(
     {

@@ -97,6 +97,11 @@ export interface AssetRecordOperations {
   portionsUnderDirectory(directory: string): Iterable<AssetRecord[]>;
   /** The same by name only, in larger portions. */
   listAssetsUnderDirectory(directory: string): Iterable<ListedAsset[]>;
+  /**
+   * Those in the folder itself that can be among the first so many when the newest or the oldest stand in front: all
+   * that are as old as the last of them are there too.
+   */
+  firstByTime(directory: string, front: 'newest' | 'oldest', count: number): ListedAsset[];
   getAllAssetFilenames(): { path: string; name: string }[];
   /** The scanned asset with its stored state, or null when the file must be read again. */
   getCachedScanResult(asset: AssetRecord, options?: { allowStatOnly?: boolean }): AssetRecord | null;
@@ -288,6 +293,8 @@ export interface UploadRecordOperations {
   countUploadJobs(filter?: UploadJobFilter): number;
   /** In the order of the queue. Costs next to nothing while the library stays as it is. */
   getQueuedUploads(): readonly QueuedUpload[];
+  /** The jobs that have changed since an earlier answer's `latest`, but for their progress; null for all of them. */
+  getUploadChanges(since: number): { latest: number; ids: number[] | null };
   getUploadQueueItems(filter?: UploadQueueItemFilter): UploadQueueItem[];
 }
 

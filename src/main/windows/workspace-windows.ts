@@ -113,6 +113,10 @@ export function createWindows(dependencies: Dependencies): {
       messages.to(window === main ? inspector : main, 'onInspectorSelection', selection);
     },
     requestGalleryNavigation: (_caller, key) => messages.to(main, 'onGalleryNavigation', key),
+    requestAgencySettings: () => {
+      main?.focus();
+      messages.to(main, 'onAgencySettingsRequested');
+    },
     requestInspectorClose: ({ window }) => {
       if (window === inspector) window.close();
     },

@@ -8,26 +8,20 @@ addEventListener('beforeunload', (event) => {
 
 const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/**
- * Sends a file in pieces, within three to six seconds or as many as the server wants. Answers "uploaded", "signed-out",
- * or why it was refused.
- */
+/** Sends a file in pieces, as fast as the server takes them. Answers "uploaded", "signed-out", or why it was refused. */
 async function sendFile(file, { batch = '', onBegun = () => {}, onProgress = () => {} } = {}) {
-  const pieces = 8;
-  const pieceSize = Math.ceil(file.size / pieces);
   underWay++;
   try {
     const begun = await post('/upload', JSON.stringify({ name: file.name, size: file.size, batch }));
     if (begun.status === 401) return 'signed-out';
-    const { id, seconds, refusal } = await begun.json();
-    const pieceMs = ((seconds || 3 + Math.random() * 3) * 1000) / pieces;
+    const { id, pieces, refusal } = await begun.json();
     if (refusal) return refusal;
+    const pieceSize = Math.ceil(file.size / pieces);
     onBegun(id);
     for (let piece = 0; piece < pieces; piece++) {
       onProgress(Math.round((piece * 100) / pieces));
-      await pause(pieceMs);
       const part = file.slice(piece * pieceSize, (piece + 1) * pieceSize);
-      const answer = await post(`/upload/${id}${piece === pieces - 1 ? '?last' : ''}`, part);
+      const answer = await post(`/upload/${id}?piece=${piece}`, part);
       if (answer.status === 401) return 'signed-out';
     }
     return 'uploaded';

@@ -16,13 +16,13 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { type FileServer, startFileServer } from '../../../../tools/agency-servers/file-server.ts';
 import { createMemoryDesktop } from '../../../desktop/memory.ts';
 import type { CustomAgencyLogin, ServerLogin } from '../../../shared/records/agency.ts';
+import type { Connect } from '../../integrations/transports/connect.ts';
+import { createConnect } from '../../integrations/transports/connect.ts';
 import { canServe, startTestServers, type TestServers } from '../../integrations/transports/servers.fixture.ts';
-import { createTransports } from '../../integrations/transports/transfers.ts';
 import { openTestLibrary, sampleAsset, type TestLibrary } from '../../persistence/library.fixture.ts';
 import { createSecureStorage } from '../../security/secure-storage.ts';
 import type { PortalSessions } from '../portals/types.ts';
 import { createAgencyConnections } from './agency-connections.ts';
-import type { Connect } from './sign-in-once.ts';
 
 const PASSWORD = ' pass word ';
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-agencies-'));
@@ -57,7 +57,7 @@ function startConnections({ portals = {}, connect }: { portals?: Partial<PortalS
     userData,
     getDatabase: () => library.library,
     uploadLog: (_level, event, details) => log.push(`${event} ${JSON.stringify(details)}`),
-    connect: connect ?? servers?.transports().connect ?? (() => expect.unreachable()),
+    connect: connect ?? servers?.connect ?? (() => expect.unreachable()),
     portals: {
       loginAdobeBrowser: notCalled,
       checkAdobeBrowserSession: notCalled,
@@ -160,7 +160,7 @@ describe.skipIf(!canServe)('a login for an agency’s server', () => {
       expect(await ask.testShutterstockCredentials(ftpsLogin(change)), error).toEqual({ ok: false, error });
     }
     // Signed by itself, and trusted by nobody.
-    const untrusting = startConnections({ connect: createTransports().connect });
+    const untrusting = startConnections({ connect: createConnect() });
     expect(await untrusting.ask.testShutterstockCredentials(ftpsLogin())).toEqual({ ok: false, error: uncertain });
   });
 
@@ -174,7 +174,7 @@ describe.skipIf(!canServe)('a login for an agency’s server', () => {
       client.useTLS = (options) => useTLS({ ...options, ca: expired.certificate.text });
       return client;
     };
-    const { ask } = startConnections({ connect: createTransports({ ftpClientFactory }).connect });
+    const { ask } = startConnections({ connect: createConnect({ ftpClientFactory }) });
     const error = 'The secure Pond5 FTPS certificate check failed; no credentials were saved.';
     expect(await ask.testPond5Credentials(ftpsLogin({ port: expired.ftpPort }))).toEqual({ ok: false, error });
     expect(readFileSync(join(own, 'asked'), 'utf8')).not.toContain('USER');
@@ -189,8 +189,7 @@ describe.skipIf(!canServe)('a login for an agency’s server', () => {
     const { hostKey } = await uploadCredentialsForAgency('Adobe Stock');
     expect(hostKey).toBe(servers.files.hostKey);
     const other = startConnections({
-      connect: (server) =>
-        servers.transports().connect({ ...server, ...(server.hostKey && { hostKey: 'ab'.repeat(32) }) }),
+      connect: (server) => servers.connect({ ...server, ...(server.hostKey && { hostKey: 'ab'.repeat(32) }) }),
     });
     const message =
       'Adobe Stock’s SFTP host key changed. Connection refused for security; verify this with Adobe before continuing.';
@@ -207,7 +206,7 @@ test('a silent server is given up', async () => {
   await new Promise((resolve) => silent.once('listening', resolve));
   const address = silent.address();
   const login = { username: 'a', password: 'b', host: '127.0.0.1', port: typeof address === 'object' && address?.port };
-  const { connect } = createTransports();
+  const connect = createConnect();
   const { ask } = startConnections({ connect: (server) => connect({ ...server, timeoutMs: 200 }) });
   const answers = await Promise.all([ask.testPond5Credentials(login), ask.testAdobeCredentials(login)]);
   expect(answers).toEqual([

@@ -1,8 +1,7 @@
-import type { ServerConnection, ServerLogin } from '../../integrations/transports/server-connection.ts';
+import type { Connect } from '../../integrations/transports/connect.ts';
+import type { ServerLogin } from '../../integrations/transports/server-connection.ts';
 
 const TEST_TIMEOUT_MS = 15_000;
-
-export type Connect = (login: ServerLogin) => ServerConnection;
 
 interface TestedServer extends Omit<ServerLogin, 'timeoutMs' | 'tlsVersion'> {
   tlsVersion?: ServerLogin['tlsVersion'] | undefined;

@@ -1,10 +1,10 @@
 import type { AgencyConnectionResult, ConnectionType } from '../../../shared/records/agency.ts';
 import type { UploadLog } from '../../diagnostics/upload-diagnostics.ts';
+import type { Connect } from '../../integrations/transports/connect.ts';
 import type { UploadCredentials } from '../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
 import type { SecureStorage } from '../../security/secure-storage.ts';
 import type { PortalSessions } from '../portals/types.ts';
-import type { Connect } from './sign-in-once.ts';
 
 /** What the upload queue needs of the agencies' logins. */
 export interface AgencyConnections {

@@ -48,8 +48,10 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   locateFfmpeg(): string;
   /** Drawings can take any time: in the program a process of its own draws them. */
   fingerprintSvg?(path: string): Promise<string>;
-  /** A scan decodes no picture while a page waits for one that the user looks at. */
+  /** A scan reads no picture while a page waits for one that the user looks at. */
   whenScreenIsServed?(): Promise<void>;
+  /** Begins with the pictures of the first assets that a scan sends to a page. */
+  drawAhead?(window: DesktopWindow, paths: readonly string[]): void;
   /** Whether every sound track of a video is silent; null when undecided. */
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
@@ -117,7 +119,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     turns,
     inspect,
     createFingerprints,
-    startReading: createFreshReader(turns, readers, createFingerprints),
+    startReading: createFreshReader(turns, readers, createFingerprints, dependencies.whenScreenIsServed),
     takeIn,
     settle,
     refreshCachedVideoDetails: createCachedVideoRefresh(readers, getDatabase),
@@ -163,7 +165,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     handlers: {
       folders: createFolderRequests(dependencies),
       assets: {
-        ...createDirectoryRequests({ messages, ...scan }),
+        ...createDirectoryRequests({ ...dependencies, ...scan }),
         ...createAssetRequests(getDatabase, dependencies.clipboard),
         noteMovesHeard,
         moveAssets: (caller, paths, destination) => moveAssets(nowAll(caller, paths), destination),

@@ -33,7 +33,7 @@ export async function readTagBytes(path: string): Promise<Buffer | null> {
   try {
     const { size } = await handle.stat();
     const read = async (length: number) => {
-      const buffer = Buffer.alloc(Math.min(length, size));
+      const buffer = Buffer.allocUnsafe(Math.min(length, size));
       return buffer.subarray(0, (await handle.read(buffer, 0, buffer.length, 0)).bytesRead);
     };
     const start = await read(FIRST_READ_BYTES);

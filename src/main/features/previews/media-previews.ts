@@ -17,7 +17,7 @@ import type { PreviewTimer, PreviewTrace } from './timing.ts';
 import { isEpsBasedIllustrator } from './vector-size.ts';
 
 const PAUSE_MS = 20;
-const LONGEST_WAIT_MS = 1000;
+const LONGEST_WAIT_MS = 1500;
 
 interface PreviewOptions {
   signal?: AbortSignal | undefined;
@@ -29,7 +29,7 @@ interface PreviewOptions {
 export interface MediaPreviews {
   /** The cached picture of a media file at one of the fixed sizes; null when there can be none. Never fails. */
   getCachedMediaPreview(path: unknown, maxPixels: number, options?: PreviewOptions): Promise<PreviewUrl | null>;
-  /** Resolves once no page waits for a picture. Whoever scrolls on and on holds other work up for a second at most. */
+  /** Resolves once no page waits for a picture. Whoever scrolls on and on holds other work up for a moment only. */
   whenScreenIsServed(): Promise<void>;
   /** The pictures being made, by key. */
   jobs: ReadonlyMap<string, Promise<PreviewUrl | null>>;
@@ -48,6 +48,8 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
   const { folder, queue, isShuttingDown, timer } = dependencies;
   const jobs = new Map<string, Promise<PreviewUrl | null>>();
   const consumers = createPreviewConsumers();
+  /** Requests for empty places on a screen. */
+  let awaited = 0;
 
   const find = async (path: string, maxPixels: number, options: PreviewOptions, trace: PreviewTrace) => {
     const shown = (await findVectorPreviewCompanions(path))?.previewPath ?? path;
@@ -104,13 +106,18 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
     jobs,
     whenScreenIsServed: async () => {
       const end = performance.now() + LONGEST_WAIT_MS;
-      while (consumers.anyInteractive() && performance.now() < end) await wait(PAUSE_MS, undefined, { ref: false });
+      while (awaited > 0 && performance.now() < end) await wait(PAUSE_MS, undefined, { ref: false });
     },
     getCachedMediaPreview: async (path, maxPixels, options = {}) => {
       if (options.signal?.aborted || isShuttingDown() || typeof path !== 'string') return null;
       if (!MEDIA_EXTENSIONS.has(extensionOf(path))) return null;
       const label = `px=${maxPixels}${options.background ? ' bg' : ''}`;
-      return timer.preview(path, label, (trace) => find(path, maxPixels, options, trace).catch(() => null));
+      if (options.interactive) awaited += 1;
+      const picture = await timer.preview(path, label, (trace) =>
+        find(path, maxPixels, options, trace).catch(() => null),
+      );
+      if (options.interactive) awaited -= 1;
+      return picture;
     },
   };
 }

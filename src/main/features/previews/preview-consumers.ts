@@ -7,8 +7,6 @@ interface PreviewConsumers {
   join(key: string, options: { signal?: AbortSignal | undefined; interactive?: boolean | undefined }): () => void;
   has(key: string): boolean;
   interactive(key: string): boolean;
-  /** Whether somebody looks at an empty place, whichever picture it is for. */
-  anyInteractive(): boolean;
 }
 
 /** Who is waiting for which picture: work that nobody waits for any more is never started. */
@@ -30,7 +28,6 @@ export function createPreviewConsumers(): PreviewConsumers {
     },
     has: (key) => groups.has(key),
     interactive: (key) => isInteractive(groups.get(key)),
-    anyInteractive: () => [...groups.values()].some(isInteractive),
   };
 }
 

@@ -7,6 +7,11 @@ import type { ThumbnailQueue } from './thumbnail-queue.ts';
 
 const PREVIEW_SIZES = [240, 480, 960, 1600, 2400, 3200];
 const LARGEST_SIZE = 3200;
+/** From this size on it is the one picture of the inspector or the showcase. */
+const DISPLAY_SIZE = 1600;
+const CARD_SIZE = 480;
+/** Two are decoded while the next two are looked at. */
+const AHEAD_AT_ONCE = 4;
 const MAX_PREWARM = 50_000;
 const MAX_REQUEST_ID = 160;
 
@@ -24,11 +29,22 @@ type Served =
   | 'getDisplayPreview'
   | 'prewarmThumbnails';
 
+interface PreviewRequests extends Pick<WorkspaceGroup<'previews'>, Served> {
+  /**
+   * Begins with the pictures of assets that a page has just been sent: drawing their cards takes it a while. As soon
+   * as it asks by itself, its own wishes count alone.
+   */
+  drawAhead(window: DesktopWindow, paths: readonly string[]): void;
+}
+
 /** What the pages ask for pictures; a request ends with its window. */
-export function createPreviewRequests(dependencies: Dependencies): Pick<WorkspaceGroup<'previews'>, Served> {
+export function createPreviewRequests(dependencies: Dependencies): PreviewRequests {
   const { getCachedMediaPreview, getEmbeddedPlaceholder, prewarmThumbnails, queue } = dependencies;
   const thumbnails = createAbortables();
   const prewarms = createAbortables();
+  const ahead = createAbortables();
+  /** As the cards on the screen were last. */
+  let cardSize = CARD_SIZE;
   const setOrder = (paths: unknown) => {
     queue.setPriorityOrder(Array.isArray(paths) ? paths : []);
     return true;
@@ -37,8 +53,9 @@ export function createPreviewRequests(dependencies: Dependencies): Pick<Workspac
   return {
     getThumbnail: async ({ window }, path, size, priority, requestId) => {
       if (Array.isArray(priority)) setOrder(priority);
-      const find = (signal?: AbortSignal) =>
-        getCachedMediaPreview(path, previewSize(size, 480), { signal, interactive: true });
+      const pixels = previewSize(size, CARD_SIZE);
+      if (pixels < DISPLAY_SIZE) cardSize = pixels;
+      const find = (signal?: AbortSignal) => getCachedMediaPreview(path, pixels, { signal, interactive: true });
       return isRequestId(requestId) ? thumbnails.run(window, requestId, find) : find();
     },
     cancelThumbnail: ({ window }, requestId) => {
@@ -46,14 +63,28 @@ export function createPreviewRequests(dependencies: Dependencies): Pick<Workspac
       return true;
     },
     getThumbnailPlaceholder: (_caller, path) => getEmbeddedPlaceholder(path),
-    setThumbnailPriorityOrder: (_caller, paths) => setOrder(paths),
+    setThumbnailPriorityOrder: ({ window }, paths) => {
+      ahead.abort(window, '');
+      return setOrder(paths);
+    },
     getDisplayPreview: (_caller, path, size) =>
-      getCachedMediaPreview(path, previewSize(size, 1600), { interactive: true }),
+      getCachedMediaPreview(path, previewSize(size, DISPLAY_SIZE), { interactive: true }),
     prewarmThumbnails: ({ window }, paths) => {
       prewarms.abort(window, '');
       if (!Array.isArray(paths) || paths.length === 0 || paths.length > MAX_PREWARM) return false;
       prewarms.run(window, '', (signal) => prewarmThumbnails(paths, signal)).catch(() => {});
       return true;
+    },
+    drawAhead: (window, paths) => {
+      const rest = paths.values();
+      const draw = async (signal: AbortSignal) => {
+        for (const path of rest) {
+          if (signal.aborted) return;
+          await getCachedMediaPreview(path, cardSize, { signal, interactive: true });
+        }
+      };
+      const drawAll = (signal: AbortSignal) => Promise.all(Array.from({ length: AHEAD_AT_ONCE }, () => draw(signal)));
+      void ahead.run(window, '', drawAll);
     },
   };
 }

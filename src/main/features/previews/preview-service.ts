@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 import { join } from 'node:path';
+import type { DesktopWindow } from '../../../desktop/types.ts';
 import type { FileMove } from '../../../shared/records/asset.ts';
 import type { ExifToolProcess } from '../../integrations/media-tools/exiftool.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
@@ -30,6 +31,8 @@ interface PreviewServiceDependencies {
 }
 
 interface PreviewService extends Pick<MediaPreviews, 'getCachedMediaPreview' | 'whenScreenIsServed'> {
+  /** See `createPreviewRequests`. */
+  drawAhead(window: DesktopWindow, paths: readonly string[]): void;
   handlers: WorkspaceGroup<'previews'>;
   /** Keeps a file's pictures after the program itself has written its tags. */
   preserveMetadataPreviews(path: string, before: Stats, after: Stats): Promise<void>;
@@ -65,7 +68,7 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
   });
   const getHeicPreview = createHeicPreviews({ folder: join(userData, 'heic-previews'), convertHeic });
 
-  const pictures = createPreviewRequests({
+  const { drawAhead, ...pictures } = createPreviewRequests({
     getCachedMediaPreview,
     queue,
     getEmbeddedPlaceholder: createPlaceholders({ folder, isShuttingDown, timer }),
@@ -75,6 +78,7 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
   return {
     getCachedMediaPreview,
     whenScreenIsServed,
+    drawAhead,
     handlers: {
       ...pictures,
       cancelThumbnail: (caller, requestId) => {

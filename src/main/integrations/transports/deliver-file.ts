@@ -42,7 +42,7 @@ export async function deliverFile(
   const verification = createVerification(options);
   await sendWhole(connection, route, options, { ...steps, onRead: verification.start }, partial);
   // Stored before the file gets its name: a later attempt tells by it that the file is this job's own.
-  options.onProgress(size);
+  const stored = options.onProgress(size, true);
   try {
     await verification.result();
   } catch (error) {
@@ -50,6 +50,7 @@ export async function deliverFile(
     if (route.isDirect) await connection.remove(remoteName).catch(() => {});
     throw error;
   }
+  await stored;
 
   if (!route.isDirect) {
     await steps.finish(async () => {
@@ -79,11 +80,12 @@ function checkExisting(existing: number, route: Route, options: TransferOptions)
   const size = job.fileSizeBytes;
   if (job.allowDuplicateUpload) return 'replaceable';
   const wasAllSent = job.bytesSent === size;
-  if (route.recovers && wasAllSent && existing === size && job.fingerprint === fingerprint) return 'finished';
   // The name was free when this job began to send.
-  if (route.isDirect && job.bytesSent > 0 && existing <= size && !(wasAllSent && existing === size)) {
-    return 'replaceable';
-  }
+  const isOwn = route.isDirect && job.bytesSent > 0 && existing <= size;
+  // By FTP the bytes arrive in order: the last one may have come when nobody was left to note it.
+  const isWhole = existing === size && (wasAllSent || (isOwn && route.login.protocol !== 'SFTP'));
+  if (route.recovers && isWhole && job.fingerprint === fingerprint) return 'finished';
+  if (isOwn && !(wasAllSent && existing === size)) return 'replaceable';
   throw new TransferError(`Remote filename “${remoteName}” already exists. Nothing was overwritten.`, 'duplicate');
 }
 
@@ -150,15 +152,16 @@ async function sendWhole(
   let offset = connection.resumeFrom(bytes);
   const isComplete = bytes > 0 && offset === size;
   for (let attempt = 1; ; attempt++) {
-    let isOpened = false;
+    // What lies there of this upload is known; what another one has left is written over when the server opens it.
+    let isOpened = !isUnseen;
     const onOpened = () => {
       isOpened = true;
-      onProgress(Math.min(size, Math.max(1, offset)));
     };
-    // Both in one go: between them, what lies on the server would belong to nobody. Unless that is another one's.
-    const told = options.onResume(offset);
-    if (!isUnseen) onOpened();
-    await told;
+    // Both in one go: between them, what lies under the final name would belong to nobody.
+    const told = Promise.all([options.onResume(offset), route.isDirect && onProgress(Math.min(size, 1), true)]);
+    told.catch(() => {});
+    // A temporary file tells by itself how far it is.
+    if (route.isDirect || isComplete) await told;
     if (isComplete) return log('remote.complete-partial-recovered', { remoteName, bytes });
     log('transfer.start', { attempt, offsetBytes: offset, expectedBytes: size });
     onSending();
@@ -166,6 +169,7 @@ async function sendWhole(
     try {
       const file = { path: job.sourcePath, size, name, offset };
       taken = await connection.send({ ...file, onOpened, onProgress, onRead, onLog: log });
+      await told;
     } catch (error) {
       // Some servers write over nothing.
       const isRefused = error instanceof ServerError && error.failure === 'refused';

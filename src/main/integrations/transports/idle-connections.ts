@@ -25,11 +25,5 @@ export function createIdleConnections() {
       };
       idle.push(entry);
     },
-    closeAll(): void {
-      for (const { connection, end } of idle.splice(0)) {
-        clearTimeout(end);
-        connection.close();
-      }
-    },
   };
 }

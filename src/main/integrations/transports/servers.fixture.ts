@@ -1,8 +1,8 @@
 import { chmodSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Client as FtpClient } from 'basic-ftp';
-import ssh2 from 'ssh2';
+import { Worker } from 'node:worker_threads';
+import { buildSync } from 'esbuild';
 import {
   type FileServer,
   type OpenSshServer,
@@ -10,8 +10,11 @@ import {
   startOpenSshServer,
 } from '../../../../tools/agency-servers/file-server.ts';
 import { unpackServerPrograms } from '../../../../tools/agency-servers/server-programs.ts';
+import { type TestClients, testClients } from './clients.fixture.ts';
+import { type Connect, createConnect } from './connect.ts';
 import type { ServerLogin } from './server-connection.ts';
-import { createTransports, type Transports } from './transfers.ts';
+import { createTransferThread } from './transfer-thread.ts';
+import type { Transfers } from './types.ts';
 
 /** Where the servers' programs cannot be had, their tests are skipped. */
 export const canServe = await unpackServerPrograms().then(
@@ -34,8 +37,9 @@ export interface TestServers {
   files: FileServer;
   ssh: OpenSshServer;
   byName: Record<ServerName, TestServer>;
-  /** Trusts the servers' certificate, and signs in to OpenSSH with its key. */
-  transports(options?: { timeoutMs?: number }): Transports;
+  /** Trusts the servers' certificate, and signs in to OpenSSH with its key; so does `connect`. */
+  transfers(options?: { timeoutMs?: number }): Transfers;
+  connect: Connect;
   stop(): Promise<void>;
 }
 
@@ -58,6 +62,9 @@ export async function startTestServers(options: Options = {}): Promise<TestServe
   const { host, username, password, ftpPort, sftpPort, hostKey, freeze, thaw } = files;
   const at = { host, username, password };
   const place = { folder: files.folder, freeze, thaw };
+  const script = bundleThread('thread.fixture.ts');
+  const threads: Worker[] = [];
+  const keys = { ca: files.certificate.text, privateKey: ssh.privateKey };
   return {
     files,
     ssh,
@@ -70,27 +77,29 @@ export async function startTestServers(options: Options = {}): Promise<TestServe
         login: { protocol: 'SFTP', host, port: ssh.port, username: ssh.username, password: '-', hostKey: ssh.hostKey },
       },
     },
-    transports: ({ timeoutMs } = {}) =>
-      createTransports({
-        ftpClientFactory: (usualMs) => trusting(new FtpClient(timeoutMs ?? usualMs), files.certificate.text),
-        sftpClientFactory: () => signingIn(new ssh2.Client(), ssh.privateKey, timeoutMs),
+    transfers: ({ timeoutMs } = {}) =>
+      createTransferThread(() => {
+        const workerData: TestClients = { ...keys, timeoutMs };
+        const thread = new Worker(script, { eval: true, workerData });
+        threads.push(thread);
+        return thread;
       }),
+    connect: createConnect(testClients(keys)),
     stop: async () => {
-      await Promise.all([files.stop(), ssh.stop()]);
+      await Promise.all([files.stop(), ssh.stop(), ...threads.map((thread) => thread.terminate())]);
       rmSync(folder, { recursive: true, force: true });
     },
   };
 }
 
-/** The program itself trusts what the system does; Node cannot be told of more once it runs. */
-function trusting(client: FtpClient, ca: string): FtpClient {
-  const useTLS = client.useTLS.bind(client);
-  client.useTLS = (options) => useTLS({ ...options, ca });
-  return client;
-}
-
-function signingIn(client: ssh2.Client, privateKey: string, keepaliveInterval: number | undefined): ssh2.Client {
-  const connect = client.connect.bind(client);
-  client.connect = (options) => connect({ ...options, privateKey, ...(keepaliveInterval && { keepaliveInterval }) });
-  return client;
+/** One of the transports' scripts for a thread, as a text that can be run. */
+export function bundleThread(name: string): string {
+  const { outputFiles } = buildSync({
+    entryPoints: [`src/main/integrations/transports/${name}`],
+    write: false,
+    bundle: true,
+    platform: 'node',
+    packages: 'external',
+  });
+  return outputFiles[0]?.text ?? '';
 }

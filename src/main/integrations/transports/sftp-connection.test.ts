@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import ssh2, { type SFTPWrapper } from 'ssh2';
 import { expect, test } from 'vitest';
-import { createTransports } from './transfers.ts';
+import { createConnect } from './connect.ts';
 
 const { OK, FAILURE, NO_SUCH_FILE } = ssh2.utils.sftp.STATUS_CODE;
 
@@ -56,7 +56,7 @@ test('a server that takes one block at a time gets them so', async () => {
   writeFileSync(path, photo);
   const server = await startPatientServer();
   const login = { protocol: 'SFTP', host: '127.0.0.1', port: server.port, username: 'a', password: 'b' } as const;
-  const connection = createTransports().connect({ ...login, timeoutMs: 5000 });
+  const connection = createConnect()({ ...login, timeoutMs: 5000 });
   await connection.signIn();
   const events: string[] = [];
   const onLog = (event: string) => void events.push(event);

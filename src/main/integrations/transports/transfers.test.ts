@@ -9,11 +9,14 @@ import type { TransferClient, TransferJob, TransferOptions, Transfers } from './
 
 const local = mkdtempSync(join(tmpdir(), 'ferlane-transfers-'));
 let servers: TestServers;
+/** One thread for all tests. */
+let usual: Transfers;
 let transfers: Transfers;
 
 beforeAll(async () => {
   if (!canServe) return;
   servers = await startTestServers({ settings: 'MaxStoreFileSize 25 Mb' });
+  usual = servers.transfers();
   for (const { folder } of [servers.files, servers.ssh]) {
     for (const name of ['in', 'closed']) mkdirSync(join(folder, name));
     chmodSync(join(folder, 'in'), 0o777);
@@ -21,7 +24,8 @@ beforeAll(async () => {
   }
 });
 beforeEach(() => {
-  transfers = servers?.transports();
+  transfers = usual;
+  transfers?.setUploadSpeedLimit(0);
 });
 /** Slow enough to cut an upload in its midst. */
 const slowly = () => transfers.setUploadSpeedLimit(10);
@@ -97,7 +101,7 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
     const first = makeJob(server);
     expect(await first.send()).toEqual({ bytesSent: 9_000_000, remoteName: first.job.filename });
     expect(readFileSync(first.remote).equals(first.content)).toBe(true);
-    expect([first.progress[0], first.progress.at(-1)]).toEqual([1, 9_000_000]);
+    expect(first.progress.at(-1)).toBe(9_000_000);
     expect(first.progress).toEqual([...first.progress].sort((a, b) => a - b));
     const inFolder = makeJob(server, { size: 10 });
     await inFolder.send({ remoteFolder: 'in', remoteName: 'Größe 写真.jpg' });
@@ -212,13 +216,13 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
   });
 
   test('a server that freezes is noticed, and the file is finished when it is back', async () => {
-    transfers = servers.transports({ timeoutMs: 500 });
+    transfers = servers.transfers({ timeoutMs: 500 });
     const upload = makeJob(server, { size: 24_000_000 });
     const frozen = upload.send({ onProgress: (bytes) => bytes > 1_000_000 && server.freeze() });
     const failure = await frozen.catch((error) => error);
     server.thaw();
     expect(isNetworkError(failure), String(failure)).toBe(true);
-    transfers = servers.transports();
+    transfers = usual;
     await upload.send();
     expect(readFileSync(upload.remote).equals(upload.content)).toBe(true);
   });
@@ -248,6 +252,10 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     const again = upload.send();
     if (agency === 'Pond5') await expect(again).rejects.toMatchObject({ failureCode: 'duplicate' });
     else expect(await again).toMatchObject({ recovered: true });
+    if (name !== 'FTP') return;
+    // The program was killed before it could note more than the first byte.
+    upload.job.bytesSent = 1;
+    expect(await upload.send()).toMatchObject({ recovered: true });
   });
 
   test('Shutterstock cannot append: a partial file starts over, a complete one gets its name', async () => {

@@ -1,36 +1,17 @@
-import { Client as FtpClient } from 'basic-ftp';
-import ssh2, { type Client as SshClient } from 'ssh2';
 import { type Route, routeOf } from './agency-routes.ts';
+import { createConnect, type ServerClients } from './connect.ts';
 import { deliverFile } from './deliver-file.ts';
-import { createFtpConnection } from './ftp-connection.ts';
 import { createIdleConnections } from './idle-connections.ts';
 import { isNetworkError } from './network.ts';
 import { connectionClosed, type ServerConnection, type ServerLogin } from './server-connection.ts';
-import { createSftpConnection } from './sftp-connection.ts';
 import { createSourceReader, createSpeedLimit } from './speed-limit.ts';
 import { TransferError, type TransferOptions, type TransferResult, type Transfers } from './types.ts';
 
-interface Dependencies {
-  ftpClientFactory(timeoutMs: number): FtpClient;
-  sftpClientFactory(): SshClient;
-}
-
-export interface Transports extends Transfers {
-  /** A connection of one's own, for a test of a login; it still has to sign in. */
-  connect(login: ServerLogin): ServerConnection;
-}
-
-export function createTransports({
-  ftpClientFactory = (timeoutMs) => new FtpClient(timeoutMs),
-  sftpClientFactory = () => new ssh2.Client(),
-}: Partial<Dependencies> = {}): Transports {
+/** The transfers themselves. The program runs them on a thread of their own; see `createTransferThread`. */
+export function createTransfers(clients?: Partial<ServerClients>): Transfers {
   const limit = createSpeedLimit();
-  const readSource = createSourceReader(limit);
+  const connect = createConnect(clients, createSourceReader(limit));
   const idle = createIdleConnections();
-  const connect = (login: ServerLogin) =>
-    login.protocol === 'SFTP'
-      ? createSftpConnection(login, sftpClientFactory(), readSource)
-      : createFtpConnection(login, ftpClientFactory(login.timeoutMs), readSource);
 
   const transfer = async (route: Route, options: TransferOptions, stop: Stop): Promise<TransferResult> => {
     const { id: jobId, agency, filename } = options.job;
@@ -62,9 +43,7 @@ export function createTransports({
   };
 
   return {
-    connect,
     setUploadSpeedLimit: limit.set,
-    closeIdleConnections: idle.closeAll,
     async uploadToAgency(options) {
       const route = routeOf(options);
       const stop = createStop(options.signal);
@@ -96,10 +75,10 @@ function reportProgress({ onProgress, onResume }: TransferOptions) {
   let highest = 0;
   let isOver = false;
   return {
-    onProgress(bytes: number) {
-      if (isOver || bytes <= highest) return;
+    onProgress(bytes: number, mustBeStored = false) {
+      if (isOver || (bytes <= highest && !mustBeStored)) return;
       highest = bytes;
-      onProgress(bytes);
+      return onProgress(bytes, mustBeStored);
     },
     onResume(bytes: number) {
       highest = 0;

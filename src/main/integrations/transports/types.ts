@@ -9,8 +9,6 @@ export interface Transfers {
   uploadToAgency(options: TransferOptions): Promise<TransferResult>;
   /** In million bytes a second, for all running transfers together; anything but a number above 0 means no limit. */
   setUploadSpeedLimit(megabytesPerSecond: unknown): void;
-  /** Ends the connections that are kept a few seconds for the next file of the same login. */
-  closeIdleConnections(): void;
 }
 
 /** `duplicate`: the final name is taken, and the user has not allowed a replacement. `paused`: stopped by `signal`. */
@@ -36,13 +34,13 @@ export interface TransferOptions {
   /** The SHA-256 of the file to be sent, in lower-case hexadecimal digits. */
   fingerprint: string;
   /**
-   * How many bytes of the file the server holds. The first call comes before the first byte goes out and says at least
-   * 1, the last one before the file gets its final name and says all: store both at once. By them, a later attempt
-   * tells that what it finds on the server is its own.
+   * How many bytes of the file the server holds. What must be stored is waited for: by it, a later attempt tells that
+   * what it finds on the server is its own. That is all of a file before it gets its final name; and of one that goes
+   * out under that name, the first byte before it is sent.
    */
-  onProgress(bytes: number): void;
+  onProgress(bytes: number, mustBeStored?: boolean): unknown;
   /** Where the transfer starts from; told again with 0 when it has to start over. */
-  onResume(bytes: number): void | Promise<void>;
+  onResume(bytes: number): unknown;
   /** Gives the connection before it is opened: closing it stops the transfer. */
   onClient(client: TransferClient): void;
   onLog?(event: string, details: Record<string, unknown>): void;

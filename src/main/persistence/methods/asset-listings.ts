@@ -10,12 +10,34 @@ import type { AssetRecordOperations, ListedAsset } from '../operations.ts';
 const PORTION_SIZE = 200;
 const NAMES_AT_ONCE = 4000;
 
+const MODIFIED = "coalesce(modified_at, '')";
+const LISTED = `source_path AS path, original_filename AS name, extension AS type, ${MODIFIED} AS modified`;
+
+interface TimeQuestion {
+  from: string;
+  below: string;
+  sep: string;
+  others: number;
+}
+
+/** The index alone answers which ones they are: their records are many times as large. */
+function firstByTime(isInFront: '>=' | '<=', order: 'DESC' | 'ASC'): string {
+  const isOwn =
+    'source_path > @from AND source_path < @below AND instr(substr(source_path, length(@from) + 1), @sep) = 0';
+  const last = `SELECT ${MODIFIED} FROM assets WHERE ${isOwn} ORDER BY ${MODIFIED} ${order} LIMIT 1 OFFSET @others`;
+  return `SELECT ${LISTED} FROM assets WHERE ${isOwn} AND ifnull(${MODIFIED} ${isInFront} (${last}), true)`;
+}
+
 export function createAssetListings(
   { db, statements }: LibraryContext,
   reader: AssetReader,
 ): Pick<
   AssetRecordOperations,
-  'getAssetsUnderDirectory' | 'portionsUnderDirectory' | 'listAssetsUnderDirectory' | 'getAllAssetFilenames'
+  | 'getAssetsUnderDirectory'
+  | 'portionsUnderDirectory'
+  | 'listAssetsUnderDirectory'
+  | 'firstByTime'
+  | 'getAllAssetFilenames'
 > {
   const readPaths = db
     .prepare<[from: string, below: string], string>(
@@ -23,8 +45,12 @@ export function createAssetListings(
     )
     .pluck();
   const listRange = db.prepare<[from: string, below: string], ListedAsset>(`
-    SELECT source_path AS path, original_filename AS name, extension AS type, coalesce(modified_at, '') AS modified
-    FROM assets WHERE source_path > ? AND source_path < ? ORDER BY source_path LIMIT ${NAMES_AT_ONCE}`);
+    SELECT ${LISTED} FROM assets
+    WHERE source_path > ? AND source_path < ? ORDER BY source_path LIMIT ${NAMES_AT_ONCE}`);
+  const inFront = {
+    newest: db.prepare<[TimeQuestion], ListedAsset>(firstByTime('>=', 'DESC')),
+    oldest: db.prepare<[TimeQuestion], ListedAsset>(firstByTime('<=', 'ASC')),
+  };
   const readNames = db.prepare<[], { path: string; name: string }>(`
     SELECT source_path AS path, original_filename AS name FROM assets ORDER BY original_filename COLLATE NOCASE`);
 
@@ -54,6 +80,10 @@ export function createAssetListings(
     portionsUnderDirectory,
     getAssetsUnderDirectory: (directory) => [...portionsUnderDirectory(directory)].flat(),
     listAssetsUnderDirectory,
+    firstByTime(directory, front, count) {
+      const [from, below] = pathsBelow(directory);
+      return inFront[front].all({ from, below, sep, others: count - 1 });
+    },
     getAllAssetFilenames: () => readNames.all().map(({ path, name }) => ({ path, name: name || basename(path) })),
   };
 }

@@ -277,3 +277,15 @@ it('lists the files of a folder and its subfolders only', () => {
   expect(listed('/𝔣otos/')).toEqual(['/𝔣otos/e.jpg']);
   expect(listed('/')).toHaveLength(5);
 });
+
+it('tells which files of a folder can be the newest or the oldest', () => {
+  const files = { a: '03', b: '01', c: '02', d: '02', 'sub/e': '09' };
+  const times = Object.entries(files).map(([name, day]) => [`/𝔣otos/${name}.jpg`, `2026-01-${day}T00:00:00.000Z`]);
+  register(...times.map(([file = '', modified = '']) => sampleAsset({ path: file, modified })));
+  const first = (front: 'newest' | 'oldest', count: number) =>
+    test.library.firstByTime('/𝔣otos', front, count).map(({ path: file }) => file.slice('/𝔣otos/'.length, -4));
+  expect(first('newest', 1)).toEqual(['a']);
+  expect(first('newest', 2).sort()).toEqual(['a', 'c', 'd']);
+  expect(first('oldest', 1)).toEqual(['b']);
+  expect(first('oldest', 9).sort()).toEqual(['a', 'b', 'c', 'd']);
+});

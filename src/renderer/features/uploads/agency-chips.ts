@@ -1,4 +1,5 @@
 import type { ConnectionCheck } from '../../../shared/records/agency.ts';
+import type { ListedUploadJob } from '../../../shared/records/upload.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
@@ -8,8 +9,8 @@ import { GETTY } from './queue-entry.ts';
 type Look = 'good' | 'pending' | 'warning' | 'error';
 
 /**
- * Shows for each agency with waiting or running uploads whether it can be reached. It is asked once, and again when
- * the user presses its state; `whenKnown` follows each answer.
+ * Shows for each agency with waiting or running uploads whether it can be reached. It is asked once, and again when the
+ * user presses its state or its uploads tell that things have changed; `whenKnown` follows each answer.
  */
 export function createAgencyChips(
   { api, extensions }: Pick<WorkspaceContext, 'api' | 'extensions'>,
@@ -19,6 +20,9 @@ export function createAgencyChips(
   let agencies: string[] = [];
   const states = new Map<string, ConnectionCheck>();
   const checks = new Set<string>();
+  /** When an upload has last failed to reach the agency. */
+  const lastFailures = new Map<string, string>();
+  let wasOffline = false;
   let drawn = '';
 
   function draw(): void {
@@ -68,6 +72,19 @@ export function createAgencyChips(
     sync(agencies);
   }
 
+  /** What the agencies have said holds no longer once the network, or a server of theirs, has gone or come back. */
+  function forgetOutdated(jobs: readonly ListedUploadJob[]): void {
+    const isOffline = jobs.some(({ failureCode }) => failureCode === 'network');
+    if (isOffline !== wasOffline) states.clear();
+    wasOffline = isOffline;
+    for (const { agency, failureCode, finishedAt } of jobs) {
+      const isNews = failureCode === 'agency-connection' && (finishedAt ?? '') > (lastFailures.get(agency) ?? '');
+      if (!isNews) continue;
+      lastFailures.set(agency, finishedAt ?? '');
+      states.delete(agency);
+    }
+  }
+
   function sync(names: readonly string[]): void {
     agencies = [...new Set(names)];
     for (const agency of states.keys()) if (!agencies.includes(agency)) states.delete(agency);
@@ -98,7 +115,10 @@ export function createAgencyChips(
 
   return {
     list,
-    sync,
+    sync(jobs: readonly ListedUploadJob[]): void {
+      forgetOutdated(jobs);
+      sync(jobs.filter(({ stage }) => stage === 'uploading' || stage === 'waiting').map(({ agency }) => agency));
+    },
     stateOf: (agency: string) => states.get(agency),
     /** The news of an upload that signs in; nothing forgets what is known. */
     note(agency: string, result: ConnectionCheck | null): void {

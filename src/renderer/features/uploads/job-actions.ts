@@ -78,6 +78,7 @@ export function createJobActions(
 
   /** One action of one row; its button can be pressed again when it has failed. */
   async function withButton(button: HTMLButtonElement, failure: string, work: () => Promise<void>): Promise<void> {
+    const goOn = keepPlace(button);
     button.disabled = true;
     try {
       await work();
@@ -85,6 +86,7 @@ export function createJobActions(
       button.disabled = false;
       showMoveToast(reasonOf(error, failure));
     }
+    goOn();
   }
 
   const sayFailure = (failure: string) => (error: unknown) => showMoveToast(reasonOf(error, failure));
@@ -175,6 +177,22 @@ export function createJobActions(
         await finish(ui('Upload added back to the waiting queue.'));
       });
     },
+  };
+}
+
+/**
+ * For whoever presses a row's button with the keys: answers what gives the focus back to it, or to that of the row which
+ * has taken its place.
+ */
+function keepPlace(button: HTMLButtonElement): () => void {
+  const list = button.closest('.upload-list');
+  if (!list || !button.matches(':focus-visible')) return () => {};
+  const alike = () =>
+    [...list.querySelectorAll('button')].filter(({ textContent }) => textContent === button.textContent);
+  const place = alike().indexOf(button);
+  return () => {
+    const buttons = alike();
+    if (document.activeElement === document.body) (buttons[place] ?? buttons.at(-1))?.focus();
   };
 }
 

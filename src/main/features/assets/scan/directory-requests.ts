@@ -1,4 +1,5 @@
 import { access } from 'node:fs/promises';
+import type { DesktopWindow } from '../../../../desktop/types.ts';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { FolderScanResult } from '../../../../shared/records/folder.ts';
 import { errorText } from '../../../../shared/values.ts';
@@ -14,14 +15,18 @@ interface DirectoryScan {
   cancelled: boolean;
 }
 
+interface DirectoryRequestDependencies extends ReturnType<typeof createFolderScan> {
+  messages: PageMessages;
+  /** Begins with the pictures that the page will ask for. */
+  drawAhead?(window: DesktopWindow, paths: readonly string[]): void;
+}
+
 /** A page has one scan at a time: loading a folder cancels the scan before. */
 export function createDirectoryRequests({
   messages,
+  drawAhead,
   discoverMedia,
-}: { messages: PageMessages } & ReturnType<typeof createFolderScan>): Pick<
-  WorkspaceGroup<'assets'>,
-  'loadDirectory' | 'cancelDirectoryScan'
-> {
+}: DirectoryRequestDependencies): Pick<WorkspaceGroup<'assets'>, 'loadDirectory' | 'cancelDirectoryScan'> {
   const activeDirectoryScans = new Set<DirectoryScan>();
   return {
     async loadDirectory({ window }: Caller, directory, requestId, batchSize, sortMode) {
@@ -29,8 +34,13 @@ export function createDirectoryRequests({
       cancel(({ windowId }) => windowId === window.id);
       const job = { windowId: window.id, requestId, cancelled: false };
       activeDirectoryScans.add(job);
-      const events = createScanEvents(messages, window, { directory, requestId });
-      const scan: ScanContext = { events, window, isCancelled: () => job.cancelled };
+      const onFirstAssets = (records: readonly AssetRecord[]) =>
+        drawAhead?.(
+          window,
+          records.map(({ path }) => path),
+        );
+      const events = createScanEvents(messages, window, { directory, requestId }, onFirstAssets);
+      const scan: ScanContext = { events, window, isCancelled: () => job.cancelled, since: performance.now() };
       const cancelled = (assets: AssetRecord[]): FolderScanResult => ({
         directory,
         folders: [],

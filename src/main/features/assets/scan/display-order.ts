@@ -21,6 +21,13 @@ const newestFirst: Compare = (a, b) => byTime(b, a) || byName(a, b);
 const orderNamed = (sortMode: unknown): Compare =>
   (Object.hasOwn(ORDERS, String(sortMode)) && ORDERS[String(sortMode)]) || newestFirst;
 
+/** Which ones stand in front where the time decides; null where it does not. */
+export function frontByTime(sortMode: unknown): 'newest' | 'oldest' | null {
+  const compare = orderNamed(sortMode);
+  if (compare === newestFirst) return 'newest';
+  return compare === ORDERS['modified-asc'] ? 'oldest' : null;
+}
+
 /** The records as the page shows them. */
 export const inDisplayOrder = <Item extends ListedAsset>(records: readonly Item[], sortMode: unknown): Item[] =>
   records.toSorted(orderNamed(sortMode));

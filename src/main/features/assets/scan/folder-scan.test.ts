@@ -105,14 +105,20 @@ test.each([
   expect(result?.assets.map(({ name }) => name)).toEqual(names);
 });
 
-test('of a large folder, what the library has in front is shown before all files are looked at', async () => {
-  for (let n = 0; n < 42; n++) await fixture.photo(`${n}.jpg`, `rgb(0, 0, ${n * 6})`);
-  const third = async () => {
-    await fixture.scan(fixture.folder, 1, 'name-asc');
-    return fixture.events()[2];
+test.each([
+  ['name-asc', 0, 1],
+  ['modified-desc', 41, -1],
+  ['modified-asc', 0, 1],
+])('of a large folder, what the library has in front is shown before all files are looked at: %s', async (...order) => {
+  const [sortMode, first, step] = order;
+  for (let n = 0; n < 42; n++) utimesSync(await fixture.photo(`${n}.jpg`, `rgb(0, 0, ${n * 6})`), n, n);
+  const afterCount = async () => {
+    await fixture.scan(fixture.folder, 1, sortMode);
+    return fixture.events().slice(2, 4);
   };
-  expect(await third()).toMatch('discovering');
-  expect(await third()).toBe(Array.from({ length: 42 }, (_, n) => `${n}.jpg!`).join(' '));
+  expect((await afterCount())[0]).toMatch('discovering');
+  const names = Array.from({ length: 42 }, (_, place) => `${first + step * place}.jpg!`);
+  expect(await afterCount()).toEqual([names.slice(0, 24).join(' '), names.slice(24).join(' ')]);
 });
 
 test('the pictures beside vector files are read a few at a time', async () => {

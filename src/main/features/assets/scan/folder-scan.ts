@@ -6,7 +6,7 @@ import { FINGERPRINT_VERSION } from '../duplicates/picture-fingerprint.ts';
 import type { FileTurns, TrackedFile } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
-import { firstInDisplayOrder, inDisplayOrder } from './display-order.ts';
+import { firstInDisplayOrder, frontByTime, inDisplayOrder } from './display-order.ts';
 import type { FreshReads, StartReading } from './fresh-reads.ts';
 import type { SettleRecords, TakeInRecords } from './fresh-records.ts';
 import { groupsOf, SCAN_BATCH_SIZE, yieldToOthers } from './groups.ts';
@@ -76,17 +76,29 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     sortMode: unknown,
     inspect: (path: string) => Promise<AssetRecord>,
   ): Promise<void> {
-    const folder = resolve(directory);
+    const first = firstInDisplayOrder(await listKnown(resolve(directory), scan, sortMode), sortMode, SCREEN_FULL);
+    // Looking up an asset takes a while too: most screens are full with the first of these groups.
+    for (const group of groupsOf(SCAN_BATCH_SIZE, first)) {
+      const records = await Promise.all(group.map(({ path }) => inspect(path).catch(() => null)));
+      if (scan.isCancelled()) return;
+      scan.events.assets(records.flatMap((record) => (record && lookUp(record)) ?? []).filter(isCached));
+      await yieldToOthers();
+    }
+  }
+
+  /** What the library has of a folder, or of it all that can stand in front. */
+  async function listKnown(folder: string, scan: ScanContext, sortMode: unknown): Promise<ListedAsset[]> {
+    const library = getDatabase();
+    if (!library) return [];
+    const front = frontByTime(sortMode);
+    if (front) return library.firstByTime(folder, front, SCREEN_FULL);
     const own: ListedAsset[] = [];
-    for (const portion of getDatabase()?.listAssetsUnderDirectory(folder) ?? []) {
+    for (const portion of library.listAssetsUnderDirectory(folder)) {
+      if (scan.isCancelled()) return [];
       own.push(...portion.filter(({ path }) => dirname(path) === folder));
       await yieldToOthers();
-      if (scan.isCancelled()) return;
     }
-    const first = firstInDisplayOrder(own, sortMode, SCREEN_FULL);
-    const records = await Promise.all(first.map(({ path }) => inspect(path).catch(() => null)));
-    const known = records.filter((record) => record !== null).map(lookUp);
-    if (!scan.isCancelled()) scan.events.assets(known.filter(isCached));
+    return own;
   }
 
   /**

@@ -16,6 +16,8 @@ export interface ScanContext {
   /** The page's window; null for work without a page. */
   window: DesktopWindow | null;
   isCancelled(): boolean;
+  /** When it began to look at files (`performance.now()`): what was saved since counts more than what it reads. */
+  since: number;
   /** The remembered answer to the duplicate question, once the user has asked to remember it. */
   duplicateMetadataChoice?: number;
 }
@@ -41,7 +43,9 @@ export function createScanEvents(
   messages: Pick<PageMessages, 'to'>,
   window: DesktopWindow,
   scan: { directory: string; requestId: string },
+  onFirstAssets: (records: readonly AssetRecord[]) => void,
 ): ScanEvents {
+  let isFirst = true;
   let last = { stage: '', time: 0 };
   let held: (() => void) | null = null;
   const release = () => {
@@ -66,6 +70,8 @@ export function createScanEvents(
       if (records.length === 0) return;
       release();
       messages.to(window, 'onScanAssets', { assets: [...records], ...scan });
+      if (isFirst) onFirstAssets(records);
+      isFirst = false;
     },
   };
 }
@@ -75,6 +81,7 @@ export const quietScan = (): ScanContext => ({
   events: { count() {}, progress() {}, assets() {} },
   window: null,
   isCancelled: () => false,
+  since: performance.now(),
 });
 
 /** Holds a scan's events back until its turn; work that runs ahead then tells the page in the usual order. */

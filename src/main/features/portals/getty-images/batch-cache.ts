@@ -1,3 +1,4 @@
+import { extname } from 'node:path';
 import { isRecord } from '../../../../shared/values.ts';
 
 /** The batch last chosen for a day and kind; its key is for example "07-03-2025:istock_creative_still". */
@@ -17,8 +18,10 @@ export interface SentFile {
   hasMetadata?: boolean;
   /** The portal has shown it whole. */
   isConfirmed?: boolean;
-  /** When the portal was first seen to lack a part of it, with no page sending it any more. */
-  unfinishedSince?: number;
+  /** The page has sent all of it: what the portal does not show whole yet, it is working on. */
+  isSent?: boolean;
+  /** The page was at rest for a while, and the portal had not finished the file. */
+  isGivenUp?: boolean;
   /** The rest will never come: the file must go out again, into a batch that does not have its name. */
   isCutOff?: boolean;
 }
@@ -35,12 +38,16 @@ export interface BatchCache {
   /** Called with a copy after every change; anything but a function removes it. */
   setChangeHandler(handler: ((cache: GettyBatchCache) => void) | null): void;
   recordBatch(key: string, record: BatchRecord): void;
-  /** Changes what is known of these files. */
+  /** The files go into their batch now: what was known of them there is over. */
   recordFiles(files: SentFile[]): void;
+  /** More has become known of them. */
+  updateFiles(files: SentFile[], details: Partial<SentFile>): void;
   /** Where the file was sent last, unless it was cut off there. */
   findFile(name: string, fingerprint: string): SentFile | undefined;
   wasCutOff(name: string, fingerprint: string): boolean;
   forgetFile(file: SentFile): void;
+  /** Whether the program can see when a file of this kind has been sent: it did so with the last one that arrived. */
+  seesSending(name: string): boolean;
 }
 
 /** Confirmed files are only asked for again when the program ended before the queue had heard of them. */
@@ -75,13 +82,16 @@ export function createBatchCache(): BatchCache {
       onChange = typeof handler === 'function' ? handler : null;
     },
     recordBatch: (key, record) => change({ ...cache, [key]: record }),
-    recordFiles: (changed) =>
-      saveFiles([...files().filter((file) => !changed.some((one) => isSame(one, file))), ...changed]),
+    recordFiles: (sent) => saveFiles([...files().filter((file) => !sent.some((one) => isSame(one, file))), ...sent]),
+    updateFiles: (changed, details) =>
+      saveFiles(files().map((file) => (changed.some((one) => isSame(one, file)) ? { ...file, ...details } : file))),
     findFile: (name, fingerprint) => {
       const file = findLast(name, fingerprint);
       return file?.isCutOff ? undefined : file;
     },
     wasCutOff: (name, fingerprint) => !!findLast(name, fingerprint)?.isCutOff,
     forgetFile: (gone) => saveFiles(files().filter((file) => !isSame(file, gone))),
+    seesSending: (name) =>
+      !!files().findLast((file) => file.isConfirmed && extname(file.name) === extname(name))?.isSent,
   };
 }

@@ -1,8 +1,6 @@
 import { basename } from 'node:path';
-import type { PortalPage } from '../../../../desktop/types.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { Entry } from '../batches.ts';
-import type { Ending } from '../ending.ts';
 import { type GettyUploadItem, PortalError } from '../types.ts';
 import { attachMedia, showsCards } from './attach-media.ts';
 import type { BatchCache, SentFile } from './batch-cache.ts';
@@ -11,12 +9,12 @@ import { readCards, receivedNames } from './cards.ts';
 import { applyMetadataCsv } from './import-metadata.ts';
 import { waitFor } from './page-operations.ts';
 import { mediaPathsForItem } from './submission-types.ts';
+import type { UploadRun } from './upload-window.ts';
 
 export type GettyEntry = Entry<GettyUploadItem, { bytesSent: number; batchId: string }>;
 
 interface Delivery {
-  page: PortalPage;
-  ending: Ending;
+  run: UploadRun;
   cache: BatchCache;
   /** The batch whose page is open. */
   batchId: string;
@@ -24,10 +22,17 @@ interface Delivery {
   items: BatchItem[];
   entries: GettyEntry[];
   /** The page gets these files now, and sends them whatever becomes of the run. */
-  onAttached(paths: string[]): void;
+  onAttached(files: AttachedFile[], batchNames: string[]): void;
 }
 
-const UPLOAD_TIMEOUT_MS = 2 * 3600_000;
+export interface AttachedFile {
+  path: string;
+  sent: SentFile;
+}
+
+export const UPLOAD_TIMEOUT_MS = 2 * 3600_000;
+/** How long the portal may leave a file unfinished that nobody is sending any more. */
+export const UNFINISHED_MS = 2 * 60_000;
 const LOOK_EVERY_MS = 2000;
 
 export const notConfirmed = ui('Getty Images did not confirm all queued files in the selected batch.');
@@ -41,22 +46,23 @@ export class PageLeft extends PortalError {
 
 interface Upload {
   entry: GettyEntry;
-  files: { path: string; isListed: boolean; sent: SentFile }[];
+  files: (AttachedFile & { isListed: boolean })[];
 }
 
 /**
  * Brings files and their metadata into the batch on the page. What an earlier run has brought there whole counts; a name
- * that belongs to another file does not.
+ * that belongs to another file does not. Files that nothing more becomes of are left without an outcome.
  */
 export async function deliver(delivery: Delivery): Promise<void> {
-  const { page, ending, cache, batchId, items, entries, onAttached } = delivery;
+  const { run, cache, batchId, items, onAttached } = delivery;
+  const { page, ending } = run;
   const uploads = planUploads(delivery);
   const names = [...items.map(({ filename }) => filename), ...namesOf(uploads)];
   const missing = uploads.flatMap(({ files }) => files.filter(({ isListed }) => !isListed));
   if (missing.length > 0) {
     // Noted first: after a crash, nothing else tells whose files these are.
     cache.recordFiles(missing.map(({ sent }) => sent));
-    onAttached(missing.map(({ path }) => path));
+    onAttached(missing, names);
     await attachMedia(
       page,
       missing.map(({ path }) => path),
@@ -73,17 +79,14 @@ export async function deliver(delivery: Delivery): Promise<void> {
   const complete = (whole: Set<string>) => {
     for (const { entry, files } of uploads) {
       if (entry.isSettled() || !files.every(({ sent }) => whole.has(sent.name))) continue;
-      cache.recordFiles(files.map(({ sent }) => ({ ...sent, hasMetadata: true, isConfirmed: true })));
+      cache.updateFiles(
+        files.map(({ sent }) => sent),
+        { isConfirmed: true },
+      );
       entry.succeed({ bytesSent: entry.item.size, batchId });
     }
   };
-  await untilReceived(page, ending, {
-    names: namesOf(uploads),
-    batchNames: names,
-    limitMs: UPLOAD_TIMEOUT_MS,
-    onLook: complete,
-  });
-  for (const entry of entries) if (!entry.isSettled()) entry.fail(new PortalError(notConfirmed));
+  await untilReceived(run, { names: namesOf(uploads), batchNames: names, onLook: complete });
 }
 
 /** Refuses the files whose names are taken: the portal could not tell them apart. */
@@ -110,14 +113,17 @@ function planUploads({ cache, batchId, items, entries }: Delivery): Upload[] {
 }
 
 /** While the portal may still be receiving the files. */
-async function importMetadata({ page, ending, cache }: Delivery, uploads: Upload[]): Promise<void> {
+async function importMetadata({ run: { page, ending }, cache }: Delivery, uploads: Upload[]): Promise<void> {
   const lacking = uploads
     .map(({ entry, files }) => ({ entry, files: files.filter(({ sent }) => !sent.hasMetadata) }))
     .filter(({ files }) => files.length > 0);
   if (lacking.length === 0) return;
   const items = lacking.map(({ entry, files }) => ({ ...entry.item, csvFilePaths: files.map(({ path }) => path) }));
   await applyMetadataCsv(page, items, ending);
-  cache.recordFiles(lacking.flatMap(({ files }) => files.map(({ sent }) => ({ ...sent, hasMetadata: true }))));
+  cache.updateFiles(
+    lacking.flatMap(({ files }) => files.map(({ sent }) => sent)),
+    { hasMetadata: true },
+  );
 }
 
 const namesOf = (uploads: Upload[]) => uploads.flatMap(({ files }) => files.map(({ sent }) => sent.name));
@@ -126,30 +132,33 @@ interface ReceivingOptions {
   names: string[];
   /** All names in the batch, to tell the cards apart. */
   batchNames: string[];
-  limitMs: number;
   onLook?: (received: Set<string>) => void;
 }
 
-/** Waits until the page shows these files whole, and answers those that it does. */
-export async function untilReceived(page: PortalPage, ending: Ending, options: ReceivingOptions): Promise<Set<string>> {
-  const { names, batchNames, limitMs, onLook } = options;
+/** Waits until the page shows these files whole, or sends nothing more while the rest stays as it is. */
+export async function untilReceived(run: UploadRun, options: ReceivingOptions): Promise<void> {
+  const { page, traffic, ending } = run;
+  const { names, batchNames, onLook } = options;
   const { window } = page;
   const address = window.url();
-  const end = Date.now() + limitMs;
-  let received = new Set<string>();
+  const end = Date.now() + UPLOAD_TIMEOUT_MS;
+  let count = 0;
+  let changedAt = Date.now();
   let isReloaded = false;
   const stopListening = window.on('loaded', () => {
     isReloaded = true;
   });
   try {
-    while (names.some((name) => !received.has(name)) && Date.now() < end) {
+    while (Date.now() < end && Date.now() - Math.max(changedAt, traffic.quietSince()) < UNFINISHED_MS) {
       if (isReloaded || window.url() !== address) throw new PageLeft();
-      const cards = await ending.step(() => readCards(page).catch(() => []));
-      received = receivedNames(cards, batchNames);
+      const received = receivedNames(await ending.step(() => readCards(page).catch(() => [])), batchNames);
       onLook?.(received);
-      if (names.some((name) => !received.has(name))) await ending.pause(LOOK_EVERY_MS);
+      if (names.every((name) => received.has(name))) return;
+      // Without a connection the page waits as well.
+      if (received.size > count || !(await page.evaluate('navigator.onLine').catch(() => true))) changedAt = Date.now();
+      count = received.size;
+      await ending.pause(LOOK_EVERY_MS);
     }
-    return received;
   } finally {
     stopListening();
   }

@@ -1,10 +1,12 @@
 import type { PortalPage, PortalProfile } from '../../../../desktop/types.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
-import { type GettyLogin, PortalError } from '../types.ts';
+import type { Ending } from '../ending.ts';
+import { type GettyLogin, type GettyUploadItem, PortalError } from '../types.ts';
 import { type GettyHosts, isGettyPage } from './hosts.ts';
 import { waitFor } from './page-operations.ts';
 import { exists, inPage, marked } from './page-scripts.ts';
+import { type PageTraffic, watchTraffic } from './page-traffic.ts';
 import { authenticateGettyWindow } from './sign-in.ts';
 
 const MANUAL_SIGN_IN_MS = 10 * 60_000;
@@ -12,21 +14,39 @@ const MANUAL_SIGN_IN_MS = 10 * 60_000;
 /** The batch list, or the page of one batch: only who is signed in sees them. */
 const isSignedIn = exists(marked('create-batch-button'), marked('batch-detail-content'));
 
+interface UploadPage {
+  page: PortalPage;
+  traffic: PageTraffic;
+}
+
+/** The page with what ends the batch that is at work on it. */
+export interface UploadRun extends UploadPage {
+  ending: Ending;
+}
+
 interface UploadWindow {
   /** The open window's page, or a new one, which begins without the portal's cookies. */
-  open(): Promise<PortalPage>;
-  /** Whether a batch has been chosen in the window as it is now. */
-  isConnected(): boolean;
-  setConnected(isConnected: boolean): void;
+  open(): Promise<UploadPage>;
+  /** Does what needs the portal, and tells the user whether it lets the program in. */
+  connect<T>(item: GettyUploadItem, work: () => Promise<T>): Promise<T>;
   /** Signs in where that is needed, and accepts the portal's terms. */
   ensureSignedIn(page: PortalPage, login: GettyLogin | null | undefined): Promise<void>;
   close(): void;
 }
 
+interface Dependencies {
+  profile: PortalProfile;
+  hosts: GettyHosts;
+  onClosed(): void;
+  /** A part of a file has gone out. */
+  onPart(traffic: PageTraffic): void;
+}
+
 /** The one window that all batches use. */
-export function createUploadWindow(profile: PortalProfile, hosts: GettyHosts, onClosed: () => void): UploadWindow {
-  let active: PortalPage | null = null;
-  let connected: PortalPage | null = null;
+export function createUploadWindow({ profile, hosts, onClosed, onPart }: Dependencies): UploadWindow {
+  let active: UploadPage | null = null;
+  /** The window as it is now has been let in. */
+  let connected: UploadPage | null = null;
   let clearing: Promise<unknown> = Promise.resolve();
 
   const clearCookies = () => {
@@ -38,19 +58,20 @@ export function createUploadWindow(profile: PortalProfile, hosts: GettyHosts, on
     if (active) return active;
     await clearCookies();
     const page = await profile.createPage({ width: 1400, height: 950 });
-    active = page;
+    const opened = { page, traffic: watchTraffic(page, () => onPart(opened.traffic)) };
+    active = opened;
     page.window.setNavigationRules({
       mayNavigate: () => true,
       mayOpen: (url) => isGettyPage(url.replace(/^http:/, 'https:'), hosts),
       onOpenRequest: () => {},
     });
     page.window.on('closed', () => {
-      if (active === page) active = null;
-      if (connected === page) connected = null;
+      if (active === opened) active = null;
+      if (connected === opened) connected = null;
       onClosed();
       void clearCookies();
     });
-    return page;
+    return opened;
   };
 
   const signInByHand = async (page: PortalPage) => {
@@ -71,9 +92,20 @@ export function createUploadWindow(profile: PortalProfile, hosts: GettyHosts, on
   };
   return {
     open,
-    isConnected: () => connected !== null && connected === active,
-    setConnected: (isConnected) => {
-      connected = isConnected ? active : null;
+    connect: async ({ onConnectionStatus }, work) => {
+      const isNew = !connected;
+      if (isNew) onConnectionStatus('checking');
+      try {
+        const result = await work();
+        connected = active;
+        if (isNew) onConnectionStatus('connected');
+        return result;
+      } catch (error) {
+        const isRefused = error instanceof PortalError && error.failureCode === 'credentials';
+        if (isNew || isRefused) onConnectionStatus('check-failed', errorText(error));
+        if (isRefused) connected = null;
+        throw error;
+      }
     },
     ensureSignedIn: async (page, login) => {
       if (!(await page.evaluate<boolean>(isSignedIn))) {
@@ -86,7 +118,7 @@ export function createUploadWindow(profile: PortalProfile, hosts: GettyHosts, on
       });
       await acceptUploadRequirements(page);
     },
-    close: () => active?.window.destroy(),
+    close: () => active?.page.window.destroy(),
   };
 }
 

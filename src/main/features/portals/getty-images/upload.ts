@@ -1,27 +1,33 @@
-import { statSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { PortalPage, PortalProfile } from '../../../../desktop/types.ts';
 import { ui } from '../../../../shared/ui.ts';
-import { errorText } from '../../../../shared/values.ts';
 import { createBatches, takeSameKind } from '../batches.ts';
-import { createEnding, type Ending, onAbort } from '../ending.ts';
+import { createEnding, onAbort } from '../ending.ts';
 import { loadPage } from '../load-page.ts';
 import { type GettyUploadItem, PortalError, type PortalUploaders } from '../types.ts';
 import type { BatchCache } from './batch-cache.ts';
 import { type BatchItem, findBatchItems } from './batch-items.ts';
 import { localDate } from './batch-names.ts';
 import { batchesUrl, batchUrl, getOrCreateBatch, MAX_BATCH_ITEMS } from './choose-batch.ts';
-import { deliver, type GettyEntry, PageLeft, untilReceived } from './deliver.ts';
+import {
+  type AttachedFile,
+  deliver,
+  type GettyEntry,
+  notConfirmed,
+  PageLeft,
+  UNFINISHED_MS,
+  UPLOAD_TIMEOUT_MS,
+} from './deliver.ts';
 import { knownFiles, sortEarlierFiles } from './earlier-files.ts';
 import type { GettyHosts } from './hosts.ts';
 import { waitFor } from './page-operations.ts';
 import { exists, marked } from './page-scripts.ts';
+import { createStillSending } from './still-sending.ts';
 import { mediaPathsForItem, submissionType } from './submission-types.ts';
-import { createUploadWindow } from './upload-window.ts';
+import { createUploadWindow, type UploadRun } from './upload-window.ts';
 
 const IMAGE_TRANSFER_LIMIT = 10;
 const VIDEO_TRANSFER_LIMIT = 5;
-const SENDING_LIMIT_MS = 2 * 3600_000;
 /** For a file that the portal has not shown whole yet, and that is not being sent any more. */
 const LOOK_AGAIN_MS = 30_000;
 
@@ -38,12 +44,6 @@ interface Dependencies {
   onWindowClosed(): void;
 }
 
-/** Tells a file from its later contents; empty when it is gone. */
-function versionOf(path: string): string {
-  const found = statSync(path, { throwIfNoEntry: false });
-  return found ? `${found.size} ${found.mtimeMs}` : '';
-}
-
 interface OpenBatch {
   batchId: string;
   items: BatchItem[];
@@ -56,25 +56,24 @@ export function createGettyUploader({
   cache,
   onWindowClosed,
 }: Dependencies): Pick<PortalUploaders, 'uploadGettyInBrowser' | 'closeGettyBrowserIfIdle'> {
-  const window = createUploadWindow(profile, hosts, onWindowClosed);
-  /** What the page was given by the last run. Leaving the page would cut it off. */
-  let sending: { url: string; files: { path: string; version: string }[] } | null = null;
+  const sending = createStillSending(cache);
+  const window = createUploadWindow({ profile, hosts, onClosed: onWindowClosed, onPart: sending.note });
+  /** Until when the portal may leave a file unfinished that no page is sending any more. */
+  const deadlines = new WeakMap<GettyEntry, number>();
   /** Files that a lost page has cut off once already: what cuts them off again is for the user to see. */
   const cutOffOnce = new WeakSet<GettyEntry>();
 
-  const run = async (entries: GettyEntry[]) => {
-    const [first] = entries;
-    if (!first) return;
-    const page = await window.open();
+  const runBatch = async (entries: GettyEntry[]) => {
     const ending = createEnding();
+    const run = { ...(await window.open()), ending };
+    const { page } = run;
     const stopListening = [
       page.window.on('closed', () => ending.end(new PortalError(failures.closed))),
       ...entries.map(({ item }) => onAbort(item.signal, () => ending.end(new PortalError(failures.paused, 'paused')))),
     ];
     try {
-      await finishSending(page, ending);
-      const rest = await resume(page, ending, entries);
-      if (rest.length > 0) await sendNew(page, ending, rest);
+      await sending.finish(run);
+      await sendNew(run, await resume(run, entries));
     } catch (error) {
       if (error instanceof PageLeft) {
         const again = entries.filter((entry) => !entry.isSettled() && !cutOffOnce.has(entry));
@@ -87,75 +86,67 @@ export function createGettyUploader({
     }
   };
 
-  const finishSending = async (page: PortalPage, ending: Ending) => {
-    if (sending && page.window.url() === sending.url) {
-      // A copy made for the upload may be gone by now; then the page cannot go on.
-      const names = sending.files
-        .filter(({ path, version }) => versionOf(path) === version)
-        .map(({ path }) => basename(path));
-      await untilReceived(page, ending, { names, batchNames: names, limitMs: SENDING_LIMIT_MS }).catch((error) => {
-        if (!(error instanceof PageLeft)) throw error;
-      });
-    }
-    sending = null;
-  };
   const openList = async (page: PortalPage, { item }: GettyEntry) => {
     const list = batchesUrl(hosts.portal);
     if (page.window.url().replace(/[?#].*$/, '') !== list) await loadPage(page, list);
     await window.ensureSignedIn(page, item.credentials);
   };
-  /** Tells the user whether the portal lets the program in. */
-  const connect = async <T>({ item }: GettyEntry, work: () => Promise<T>): Promise<T> => {
-    const isNew = !window.isConnected();
-    if (isNew) item.onConnectionStatus('checking');
-    try {
-      const result = await work();
-      window.setConnected(true);
-      if (isNew) item.onConnectionStatus('connected');
-      return result;
-    } catch (error) {
-      const isRefused = error instanceof PortalError && error.failureCode === 'credentials';
-      if (isNew || isRefused) item.onConnectionStatus('check-failed', errorText(error));
-      if (isRefused) window.setConnected(false);
-      throw error;
-    }
-  };
-
-  const deliverTo = async (page: PortalPage, ending: Ending, batch: OpenBatch, entries: GettyEntry[]) => {
-    const onAttached = (paths: string[]) => {
-      sending = { url: page.window.url(), files: paths.map((path) => ({ path, version: versionOf(path) })) };
-      // A page that was loaded anew sends nothing any more.
-      const stopListening = page.window.on('loaded', () => {
-        sending = null;
-        stopListening();
-      });
-    };
+  const deliverTo = async (run: UploadRun, batch: OpenBatch, entries: GettyEntry[]) => {
+    const { page, traffic, ending } = run;
     const stopWatching = page.window.on('loaded', () => ending.end(new PageLeft()));
-    await deliver({ page, ending, cache, ...batch, entries, onAttached })
+    const onAttached = (files: AttachedFile[], names: string[]) => sending.begin(run, files, names);
+    await deliver({ run, cache, ...batch, entries, onAttached })
       .catch((error) => {
         if (error instanceof PageLeft) ending.end(error);
         throw error;
       })
       .finally(stopWatching);
-    sending = null;
+    sending.release(traffic);
+    for (const entry of entries.filter((one) => !one.isSettled())) {
+      const isInWork = patienceFor(entry) > UNFINISHED_MS && !deadlines.has(entry);
+      if (isInWork) lookAgain([entry]);
+      else giveUp(entry);
+    }
+  };
+  const giveUp = (entry: GettyEntry) => {
+    cache.updateFiles(knownFiles(cache, entry.item), { isGivenUp: true });
+    entry.fail(new PortalError(notConfirmed));
+  };
+  /** The portal may need long for a video that it has. */
+  const patienceFor = ({ item }: GettyEntry) =>
+    item.mediaKind === 'video' && knownFiles(cache, item).every(({ isSent }) => isSent)
+      ? UPLOAD_TIMEOUT_MS
+      : UNFINISHED_MS;
+  /** Others go first while the portal works on what it has. */
+  const lookAgain = (entries: GettyEntry[]) => {
+    for (const entry of entries) {
+      const deadline = deadlines.get(entry) ?? Date.now() + patienceFor(entry);
+      deadlines.set(entry, deadline);
+      if (Date.now() >= deadline) giveUp(entry);
+    }
+    batches.putAside(
+      entries.filter((entry) => !entry.isSettled()),
+      LOOK_AGAIN_MS,
+    );
   };
 
   /** Finishes what earlier runs have begun, in whichever batch it lies, and answers the others. */
-  const resume = async (page: PortalPage, ending: Ending, entries: GettyEntry[]): Promise<GettyEntry[]> => {
+  const resume = async (run: UploadRun, entries: GettyEntry[]): Promise<GettyEntry[]> => {
     const batchOf = (entry: GettyEntry) => knownFiles(cache, entry.item)[0]?.batchId;
     const begun = entries.filter(batchOf);
     const lost = new Set<GettyEntry>();
     for (const batchId of new Set(begun.map(batchOf))) {
       const here = begun.filter((entry) => batchOf(entry) === batchId);
-      for (const entry of await finish(page, ending, batchId ?? '', here)) lost.add(entry);
+      for (const entry of await finish(run, batchId ?? '', here)) lost.add(entry);
     }
     return entries.filter((entry) => lost.has(entry) || !begun.includes(entry));
   };
   /** Answers those that must go out again: the batch does not have them after all, or not whole. */
-  const finish = async (page: PortalPage, ending: Ending, batchId: string, begun: GettyEntry[]) => {
+  const finish = async (run: UploadRun, batchId: string, begun: GettyEntry[]) => {
+    const { page, ending } = run;
     const [first] = begun;
     if (!first) return [];
-    await connect(first, () => openList(page, first));
+    await window.connect(first.item, () => openList(page, first));
     const items = (await ending.step(() => findBatchItems(page, batchId))) ?? [];
     const isThere = (entry: GettyEntry) =>
       knownFiles(cache, entry.item).some(({ name }) => items.some(({ filename }) => filename === name));
@@ -168,17 +159,17 @@ export function createGettyUploader({
       for (const entry of entries) entry.fail(error);
       return null;
     };
-    const sorted = await openBatch(page, ending, batchId)
+    const sorted = await openBatch(run, batchId)
       .then(() => sortEarlierFiles({ page, ending, cache, items, entries: there }))
       .catch(failThese(there));
     if (!sorted) return lost;
     const { whole, inWork, cutOff } = sorted;
-    batches.putAside(inWork, LOOK_AGAIN_MS);
-    if (whole.length > 0) await deliverTo(page, ending, { batchId, items }, whole).catch(failThese(whole));
+    lookAgain(inWork);
+    if (whole.length > 0) await deliverTo(run, { batchId, items }, whole).catch(failThese(whole));
     return [...lost, ...cutOff];
   };
 
-  const openBatch = async (page: PortalPage, ending: Ending, id: string) => {
+  const openBatch = async ({ page, ending }: UploadRun, id: string) => {
     await ending.step(() => loadPage(page, batchUrl(hosts.portal, id)));
     await waitFor(page, exists(marked('batch-detail-content')), {
       timeoutMs: 30_000,
@@ -187,10 +178,11 @@ export function createGettyUploader({
     });
   };
 
-  const sendNew = async (page: PortalPage, ending: Ending, entries: GettyEntry[]) => {
+  const sendNew = async (run: UploadRun, entries: GettyEntry[]) => {
+    const { page, ending } = run;
     const [first] = entries;
     if (!first) return;
-    const batch = await connect(first, () =>
+    const batch = await window.connect(first.item, () =>
       getOrCreateBatch({
         page,
         type: submissionType(first.item),
@@ -213,7 +205,7 @@ export function createGettyUploader({
     const { id, count, cacheKey, items } = batch;
     cache.recordBatch(cacheKey, { id, count });
     ending.check();
-    await deliverTo(page, ending, { batchId: id, items }, accepted);
+    await deliverTo(run, { batchId: id, items }, accepted);
     cache.recordBatch(cacheKey, { id, count: MAX_BATCH_ITEMS - room });
   };
   const cutOffNames = ({ item }: GettyEntry) =>
@@ -230,7 +222,7 @@ export function createGettyUploader({
       takeSameKind(waiting, submissionType, (type) =>
         type === 'istock_creative_video' ? VIDEO_TRANSFER_LIMIT : IMAGE_TRANSFER_LIMIT,
       ),
-    run,
+    run: runBatch,
   });
   return {
     uploadGettyInBrowser: batches.add,

@@ -21,7 +21,7 @@ interface ServerDependencies {
   uploadCredentialsForAgency: AgencyConnections['uploadCredentialsForAgency'];
   hashFile: HashFile;
   getDatabase: GetDatabase;
-  active: Pick<ActiveUploads, 'activeUploadClients'>;
+  active: Pick<ActiveUploads, 'activeUploadClients' | 'noteServer'>;
   broadcastUploadUpdate: UploadNews['broadcastUploadUpdate'];
 }
 
@@ -47,7 +47,10 @@ export function createServerDelivery(dependencies: ServerDependencies) {
       const common = {
         credentials,
         onClient: (client: { close(): void }) => void active.activeUploadClients.set(job.id, client),
-        onLog: log,
+        onLog: (event: string, details: Record<string, unknown>) => {
+          active.noteServer(job.id, event);
+          log(event, details);
+        },
       };
       const sendCompanion = () => uploadVectorCompanion(upload, common, { uploadToAgency, hashFile });
       const is123rfVector = job.agency === '123RF' && /\.eps$/i.test(job.filename);
@@ -94,7 +97,7 @@ function createProgress(
   size: number,
   { getDatabase, broadcastUploadUpdate }: ServerDependencies,
 ) {
-  let stored = { bytes: job.bytesSent, at: 0 };
+  let stored = { bytes: job.bytesSent, at: Date.now() };
   let logged = { percent: -1, at: 0 };
 
   const store = (bytes: number) => {
@@ -111,8 +114,8 @@ function createProgress(
       log('transfer.offset-set', { bytes });
       store(bytes);
     },
-    onProgress(bytes: number): void {
-      if (stored.bytes === 0 || bytes >= size || isDue(bytes)) store(bytes);
+    onProgress(bytes: number, mustBeStored = false): void {
+      if (mustBeStored || isDue(bytes)) store(bytes);
       const percent = size > 0 ? Math.min(100, Math.floor((bytes / size) * 100)) : 0;
       const isDone = percent === 100 && logged.percent < 100;
       const isNews = percent - logged.percent >= LOGGED_EVERY_PERCENT || Date.now() - logged.at >= LOGGED_EVERY_MS;

@@ -205,7 +205,7 @@ export function createAgencyPanel(
         row.show(facts);
         return row.element;
       });
-      const content = shown.length > 0 ? shown : [emptyNote(agencyNames, delivery.agencyInclusion)];
+      const content = shown.length > 0 ? shown : [emptyNote(context, agencyNames)];
       placeChildren(list, content);
       removeAfter(list, content.length);
       missing.hideSoon();
@@ -214,14 +214,14 @@ export function createAgencyPanel(
   };
 }
 
-function emptyNote(
-  agencyNames: readonly string[],
-  inclusion: WorkspaceContext['state']['delivery']['agencyInclusion'],
-) {
-  if (agencyNames.some((agency) => inclusion[agency]?.enabled)) {
+function emptyNote({ api, bindings, state }: WorkspaceContext, agencyNames: readonly string[]): HTMLElement {
+  if (agencyNames.some((agency) => state.delivery.agencyInclusion[agency]?.enabled)) {
     return element('div', { className: 'agency-note' }, ui('No agencies are enabled for this asset type.'));
   }
-  const open = () => document.querySelector<HTMLElement>('[data-page="agency-inclusion"]')?.click();
+  const open = () => {
+    if (bindings.inspectorPopout) api.requestAgencySettings();
+    else document.querySelector<HTMLElement>('[data-page="agency-inclusion"]')?.click();
+  };
   return element(
     'div',
     { className: 'agency-note' },

@@ -160,6 +160,7 @@ function createPage(context: WorkspaceContext): void {
     refreshConnectionStatuses();
     savedAgencies ??= showSavedAgencies();
   });
+  api.onAgencySettingsRequested(() => link?.click());
   extensions.openAgencyConnection = async (agency) => {
     link?.click();
     await savedAgencies;

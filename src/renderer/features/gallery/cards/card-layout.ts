@@ -8,7 +8,7 @@ import { createDrawnParts, type Part, type PartPlan } from './drawn-parts.ts';
 import { type GridMetrics, groupIntoRows, measureGrid, rowHeight } from './justified-rows.ts';
 import { keepPlace } from './kept-place.ts';
 
-/** What a card usually needs beside its picture's height, until one has been drawn. */
+/** What a card needs beside its picture's height, until one has been drawn. */
 const FOOTER_HEIGHT = 24;
 /** Too little for the agencies' names. */
 const NARROW = 150;
@@ -45,12 +45,15 @@ export function createCardLayout(
   let isFollowingScrolling = false;
   let shownMetrics: GridMetrics | null = null;
   let groupedSize = '';
+  let footerHeight = FOOTER_HEIGHT;
 
   const isJustified = () => deps.grid.classList.contains('justified-grid');
   const assetOf = (card: HTMLElement) => assets.items[Number(card.dataset.assetIndex)];
 
   function renderLightGrid(list: AssetRecord[]): void {
     const metrics = measure();
+    // Rows above the screen that change their height would move what is on it.
+    if (deps.assetWorkspace.scrollTop === 0) footerHeight = measureFooter() ?? footerHeight;
     thumbnails.prioritizeStarted();
     thumbnails.prepareObservers();
     deps.grid.dataset.groupedWidth = String(metrics.clientWidth);
@@ -72,8 +75,16 @@ export function createCardLayout(
   function justifiedRows(list: AssetRecord[], metrics: GridMetrics): PartPlan[] {
     return groupIntoRows(list, cards.ratioFor, metrics).map(({ items, isFilled }) => {
       const height = rowHeight(items.map(cards.ratioFor), isFilled, metrics);
-      return { assets: items, isFilled, length: Math.round(height) + FOOTER_HEIGHT };
+      return { assets: items, isFilled, length: Math.round(height) + footerHeight };
     });
+  }
+
+  /** With ten agencies it is higher than the picture: rows that were taken for lower ones would be drawn in vain. */
+  function measureFooter(): number | undefined {
+    const [card] = rows.drawnItems();
+    const [row, picture] = [card?.parentElement, card?.firstElementChild];
+    if (!isJustified() || !row?.clientHeight || !picture) return undefined;
+    return row.clientHeight - picture.clientHeight;
   }
 
   function listedRows(list: AssetRecord[], { thumbnailSize }: GridMetrics): PartPlan[] {

@@ -208,6 +208,9 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
       node.hidden = !isOpen;
       if (results.length === 0) forget();
       update();
+      const asset = onlyAsset();
+      // The texts may have changed while nobody looked.
+      if (asset) void request(asset);
     },
   };
 }

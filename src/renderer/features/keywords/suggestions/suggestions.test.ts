@@ -74,6 +74,24 @@ it('asks again once the typing pauses, and drops an answer that comes too late',
   expect(offered()).toEqual(['word 5']);
 });
 
+it('asks anew when the texts have changed while the panel was closed', async () => {
+  const getKeywordSuggestions = vi.fn(async (_query: string) => suggestions(0, 50));
+  const page = openKeywords([photo('a.jpg', { title: 'Dawn' })], { getKeywordSuggestions });
+  const toggle = async () => {
+    click('.keyword-tools-switch button');
+    await vi.advanceTimersByTimeAsync(400);
+  };
+  page.select(0);
+  await toggle();
+  await toggle();
+  await toggle();
+  expect(getKeywordSuggestions).toHaveBeenCalledTimes(1);
+  await toggle();
+  page.type('title-input', 'Harbour');
+  await toggle();
+  expect(getKeywordSuggestions.mock.lastCall?.[0]).toBe('Title: Harbour');
+});
+
 it('waits for the keyword library, and does not repeat a failure with every drawing', async () => {
   let tell: (status: EmbeddingCacheStatus) => void = () => {};
   const building = { phase: 'embedding', completed: 38, total: 100, percent: 38 } as const;

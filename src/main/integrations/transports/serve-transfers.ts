@@ -1,0 +1,94 @@
+import { parentPort } from 'node:worker_threads';
+import {
+  AnsweredWithError,
+  packError,
+  type TransferCall,
+  type TransferCommand,
+  type TransferNews,
+  type TransferOrder,
+} from './transfer-messages.ts';
+import type { TransferClient, Transfers } from './types.ts';
+
+/** Progress that nobody waits for: servers confirm hundreds of blocks a second. */
+const PROGRESS_PAUSE_MS = 100;
+
+/** The other side of `createTransferThread`. */
+export function serveTransfers(transfers: Transfers): void {
+  const running = new Map<number, { client?: TransferClient; pausing: AbortController }>();
+  const questions = new Map<number, { resolve(): void; reject(reason: Error): void }>();
+  let lastQuestion = 0;
+
+  // The FTP client asks for one with each command, and none ever leaves this thread.
+  Error.stackTraceLimit = 0;
+  const post = (news: TransferNews) => parentPort?.postMessage(news);
+
+  parentPort?.on('message', (command: TransferCommand) => {
+    if ('speedLimit' in command) return transfers.setUploadSpeedLimit(command.speedLimit);
+    if ('question' in command) return settle(command.question, command.isRefused);
+    if ('order' in command) return void run(command.upload, command.order);
+    const upload = running.get(command.upload);
+    if (command.stop === 'pause') upload?.pausing.abort();
+    else upload?.client?.close();
+  });
+
+  function settle(question: number, isRefused: boolean): void {
+    const asked = questions.get(question);
+    questions.delete(question);
+    if (isRefused) asked?.reject(new AnsweredWithError());
+    else asked?.resolve();
+  }
+
+  async function run(upload: number, order: TransferOrder): Promise<void> {
+    const { tell, ask, flush } = createCalls((calls, end) => post({ upload, calls, ...(end && { end }) }));
+    const pausing = new AbortController();
+    let toldAt = 0;
+    running.set(upload, { pausing });
+    try {
+      const result = await transfers.uploadToAgency({
+        ...order,
+        signal: pausing.signal,
+        onClient: (client) => void running.set(upload, { client, pausing }),
+        onLog: (...values) => tell({ name: 'onLog', values }),
+        onResume: (...values) => ask({ name: 'onResume', values }),
+        verifySource: () => ask({ name: 'verifySource', values: [] }),
+        onProgress(...values) {
+          const [, mustBeStored] = values;
+          if (mustBeStored) return ask({ name: 'onProgress', values });
+          const now = Date.now();
+          if (now - toldAt < PROGRESS_PAUSE_MS) return undefined;
+          toldAt = now;
+          return tell({ name: 'onProgress', values });
+        },
+      });
+      flush({ result });
+    } catch (error) {
+      flush({ error: packError(error) });
+    } finally {
+      running.delete(upload);
+    }
+  }
+
+  /** What is told in one go arrives in one go. */
+  function createCalls(send: (calls: TransferCall[], end?: TransferNews['end']) => void) {
+    let calls: TransferCall[] = [];
+    const flush = (end?: TransferNews['end']) => {
+      if (calls.length > 0 || end) send(calls, end);
+      calls = [];
+    };
+    const tell = (call: TransferCall) => {
+      if (calls.length === 0) queueMicrotask(flush);
+      calls.push(call);
+    };
+    const ask = (call: TransferCall) => {
+      const question = ++lastQuestion;
+      const answer = new Promise<void>((resolve, reject) => {
+        questions.set(question, { resolve, reject });
+      });
+      // A transfer that has failed waits for none.
+      answer.catch(() => {});
+      tell({ ...call, question });
+      return answer;
+    };
+    return { tell, ask, flush };
+  }
+}

@@ -1,0 +1,4 @@
+import { serveTransfers } from './serve-transfers.ts';
+import { createTransfers } from './transfers.ts';
+
+serveTransfers(createTransfers());

@@ -13,6 +13,7 @@ import { createJobActions, type QueueSection } from './job-actions.ts';
 import { createPauseControl } from './pause-control.ts';
 import { createPlannedList } from './planned-list.ts';
 import { failedEntry, isUsable, plannedEntry, type QueueListEntry, queueItemKey, waitingEntry } from './queue-entry.ts';
+import { createQueueReader, type QueueReading } from './queue-reader.ts';
 import { createSettingsDialog } from './settings-dialog.ts';
 import { capAtSix } from './six-rows.ts';
 import { createTransferRates } from './transfer-rate.ts';
@@ -47,6 +48,7 @@ function createPage(context: WorkspaceContext): void {
   const { api, bindings, extensions } = context;
   const entries: Record<QueueSection, QueueListEntry[]> = { waiting: [], planned: [], failed: [] };
   const rates = createTransferRates();
+  const readQueue = createQueueReader(api);
   let latestRefresh = 0;
   let lastRead: QueueReading = { jobs: [], withoutJob: [], finishedCount: 0 };
   let restUntil = 0;
@@ -144,7 +146,7 @@ function createPage(context: WorkspaceContext): void {
     const own = latestRefresh;
     const started = performance.now();
     try {
-      const reading = await readQueue(api);
+      const reading = await readQueue();
       const drawHistory = await history.read(reading.finishedCount);
       if (own !== latestRefresh) return;
       lastRead = reading;
@@ -259,23 +261,6 @@ function createPage(context: WorkspaceContext): void {
       console.warn('Unable to load upload controls:', error);
     }
   }
-}
-
-interface QueueReading {
-  /** All but the finished ones. */
-  jobs: ListedUploadJob[];
-  /** Assets marked as queued without a job. */
-  withoutJob: UploadQueueItem[];
-  finishedCount: number;
-}
-
-async function readQueue(api: WorkspaceContext['api']): Promise<QueueReading> {
-  const [withoutJob, jobs, finishedCount] = await Promise.all([
-    api.getUploadQueueItems({ queuedWithoutJob: true }),
-    api.getUploadJobs({ stages: ['uploading', 'waiting', 'planned', 'failed'] }),
-    api.countUploadJobs({ stages: ['completed'] }),
-  ]);
-  return { jobs, withoutJob, finishedCount };
 }
 
 function createSection(className: string, title: string, id: string) {

@@ -48,6 +48,7 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
     readAhead(paths: readonly string[]): void {
       for (const path of paths) if (!readings.has(path)) read(path);
     },
+    isReadAhead: (path: string): boolean => readings.has(path),
     /** Fails when the file is away, cannot be read, or cannot take its words. */
     async readSource(path: string, signal: AbortSignal): Promise<SourceFile> {
       const known = await untilAborted(readings.get(path)?.catch(() => null) ?? Promise.resolve(null), signal);

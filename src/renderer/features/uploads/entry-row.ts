@@ -38,7 +38,7 @@ export function facts(...parts: (HTMLElement | string)[]): HTMLElement {
   );
 }
 
-export const own = (text: string): HTMLElement => element('span', { translate: 'no' }, text);
+export const own = (text: string): HTMLElement => element('span', { translate: 'no', title: text }, text);
 
 export function textButton(
   label: string,

@@ -111,6 +111,7 @@ export async function workUntil(
     await page.click('#detach-inspector');
     const inspector = await waitForPage(browser, 'inspector=1');
     watch(inspector);
+    await inspector.locator('#asset-name').waitFor();
     await inspected(inspector, name);
     await typeTitle(inspector, name);
     await cards.nth(2).click();

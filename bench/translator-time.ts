@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 
 interface TranslatorTimes {
-  /** Milliseconds for all of the page: at its start, or after a change of the language. */
+  /** Milliseconds for all of the page: while it starts, or after a change of the language. */
   whole: number;
   /** The longest one for what has changed since. */
   later: number;
@@ -31,7 +31,8 @@ function watch(): void {
         this.isInCallback = true;
         callback(records, observer);
         this.isInCallback = false;
-        if (this.isTranslator) times.later = Math.max(times.later, performance.now() - start);
+        const pass = document.documentElement.dataset.rendererReady ? 'later' : 'whole';
+        if (this.isTranslator) times[pass] = Math.max(times[pass], performance.now() - start);
       });
     }
 

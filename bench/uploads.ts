@@ -126,13 +126,15 @@ async function lookAtManyJobs(file: string, print: PrintRow): Promise<void> {
   const figure = 'A look at the queue with 10,000 waiting and 100,000 sent';
   print({ figure, value: inMs(await passes(touch)), goal: 'under 50 ms' });
   print({ figure: 'The same in a second in which nothing has changed', value: inMs(await passes(() => {})) });
-  print({ figure: 'What the queue page asks for', value: inMs(await timeOf(() => askAsPage(library))) });
+  const { latest } = await queue.handlers.getUploadQueueChanges(CALLER, -1);
+  const askForChanges = () => queue.handlers.getUploadQueueChanges(CALLER, latest);
+  print({ figure: 'What the queue page asks for', value: inMs(await timeOf(() => askAsPage(library, askForChanges))) });
   library.close();
 }
 
-function askAsPage(library: Library): void {
+function askAsPage(library: Library, askForChanges: () => unknown): void {
   const today = { from: '2026-05-01T00:00:00.000Z', before: '2026-05-02T00:00:00.000Z' };
-  library.getUploadJobs({ stages: ['uploading', 'waiting', 'planned', 'failed'] });
+  askForChanges();
   library.getUploadQueueItems({ queuedWithoutJob: true });
   for (const span of [{ finishedWithin: today }, { finishedOutside: today }]) {
     library.getUploadJobs({ stages: ['completed'], ...span, newestFirst: true, limit: PAGE });

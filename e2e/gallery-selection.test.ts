@@ -58,12 +58,14 @@ test('a rubber band takes the photos that it touches, scrolls on at the edge, an
   expect(complaints).toEqual([]);
 });
 
-test('Tab leaves the gallery from any photo, and comes back to the active one', async () => {
+test('Tab leaves the gallery from any photo, comes back to the active one, and reaches what stands above its words', async () => {
   const { page } = await open();
   await page.locator('.asset-card').first().click();
   expect(await press(page, 'ArrowRight', 'Tab')).toMatch(/^·A·+$/);
   expect(await page.evaluate(() => document.activeElement?.closest('#asset-grid') ?? null)).toBeNull();
   expect(await press(page, 'Shift+Tab', 'ArrowRight')).toMatch(/^··A·+$/);
+  await press(page, 'Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab');
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Generate metadata');
 });
 
 test('arrow keys walk through rows and the filmstrip, and leave every other control its keys', async () => {

@@ -108,6 +108,7 @@ test('assets with any name can be chosen and looked at, also when the page canno
     const picture = page.locator('.original-viewer img');
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(900);
     expect(await page.locator('.original-name').textContent()).toBe(name);
+    await page.keyboard.press('Tab');
     await page.keyboard.press('Escape');
     expect(await page.locator('.original-viewer').evaluate((dialog: HTMLDialogElement) => dialog.open)).toBe(false);
   }

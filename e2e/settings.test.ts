@@ -251,6 +251,9 @@ test('the second inspector layout shows the same controls in steps, in both wind
   await inspector.locator('#ai-source-select').selectOption('custom');
   await inspector.getByRole('button', { name: '← Back to Describe' }).click();
   expect(await inspector.locator('#title-input').isVisible()).toBe(true);
+  await inspector.locator('[data-step="submit"]').click();
+  await inspector.getByRole('button', { name: 'Open Agency settings' }).waitFor();
+  await inspector.locator('[data-step="describe"]').click();
 
   // Everything that the settings show, in two themes, with pictures to look at.
   mkdirSync(pictures, { recursive: true });

@@ -4,6 +4,7 @@ import { openStage, type Stage } from './support/stage.ts';
 
 let stage: Stage;
 const MB = 1_000_000;
+const UNFINISHED: ListedUploadJob['stage'][] = ['uploading', 'waiting', 'planned', 'failed'];
 
 function job(id: number, agency: string, filename: string, change: Partial<ListedUploadJob> = {}): ListedUploadJob {
   return {
@@ -71,6 +72,7 @@ beforeEach(async () => {
     answers: {
       getUploadJobs: (filter) =>
         matching(filter).slice(filter?.offset ?? 0, (filter?.offset ?? 0) + (filter?.limit ?? 1e9)),
+      getUploadQueueChanges: () => ({ latest: 0, isWhole: true, jobs: matching({ stages: UNFINISHED }), gone: [] }),
       countUploadJobs: (filter) => matching(filter).length,
       getUploadQueueItems: () => [],
       preflightUploadItem: ({ sourcePath }) =>

@@ -77,6 +77,7 @@ export async function main(): Promise<void> {
 
 async function fillFolders(year: string, folder: string): Promise<void> {
   const photos = await drawSamplePhotos(folder);
+  for (const file of photos) await enlarge(file);
   await filmSampleVideo(join(folder, 'open_sea_noon.mp4'));
   rmSync(join(folder, 'open_sea_noon.jpg'));
   const camera = [
@@ -94,6 +95,13 @@ async function fillFolders(year: string, folder: string): Promise<void> {
     ...photos,
   ]);
   for (const name of ['Iceland', 'Portugal', 'Provence']) await drawSamplePhotos(join(year, name));
+}
+
+/** As large as from a camera: agencies take no small photos. */
+async function enlarge(file: string): Promise<void> {
+  const { width } = await sharp(file).metadata();
+  const larger = sharp(file).resize({ width: 2 * width });
+  writeFileSync(file, await larger.jpeg({ quality: 88 }).toBuffer());
 }
 
 /** Shows the folder as after a restart. */

@@ -207,6 +207,7 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     getKeywordAnalytics: () => ({}),
     getKeywordCompletions: () => [],
     getUploadJobs: () => [],
+    getUploadQueueChanges: () => ({ latest: 0, isWhole: true, jobs: [], gone: [] }),
     getCustomAgencies: () => [],
     getUploadQueueItems: () => [],
   };

@@ -166,8 +166,14 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       quit: app.quit,
     }),
   });
+  const notifyDiskFull = createDiskFullNotifier({
+    showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
+    getFreeMegabytes: () => freeMegabytes(dirname(databasePath)),
+    translate: translateDialog,
+  });
   const uploads = createUploadServices({
     ...diagnostics,
+    noteTrouble: notifyDiskFull,
     connections,
     portals,
     appRoot,
@@ -177,11 +183,6 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     media,
     silentCopies,
     getGettyKeywordLibrary: keywords.getGettyKeywordLibrary,
-  });
-  const notifyDiskFull = createDiskFullNotifier({
-    showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
-    getFreeMegabytes: () => freeMegabytes(dirname(databasePath)),
-    translate: translateDialog,
   });
 
   serveWorkspace(

@@ -18,6 +18,7 @@ interface Dependencies
   extends Pick<
     UploadQueueDependencies,
     | 'messages'
+    | 'noteTrouble'
     | 'portals'
     | 'silentCopies'
     | 'getRecentFailedUploadDiagnostics'

@@ -32,6 +32,7 @@ import { createUploadRecords } from './methods/upload-records.ts';
 import { createUploadRequests } from './methods/upload-requests.ts';
 import { createUploadScheduling } from './methods/upload-scheduling.ts';
 import type { Library } from './operations.ts';
+import { createGenerationTotals } from './schema/generation-totals.ts';
 import { createIndexes } from './schema/indexes.ts';
 import { initializeSchema } from './schema/initialize-schema.ts';
 import { createPendingGenerationsTable } from './schema/pending-generations.ts';
@@ -62,6 +63,7 @@ function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Librar
   createIndexes(db);
   createUnwrittenFilesTable(db);
   createPendingGenerationsTable(db);
+  createGenerationTotals(db);
   const context: LibraryContext = { db, agencyNames: [], statements: prepareStatements(db) };
   const { agencyNames } = context;
 

@@ -293,6 +293,8 @@ export interface UploadRecordOperations {
   countUploadJobs(filter?: UploadJobFilter): number;
   /** In the order of the queue. Costs next to nothing while the library stays as it is. */
   getQueuedUploads(): readonly QueuedUpload[];
+  /** The jobs that have changed since an earlier answer's `latest`, but for their progress; null for all of them. */
+  getUploadChanges(since: number): { latest: number; ids: number[] | null };
   getUploadQueueItems(filter?: UploadQueueItemFilter): UploadQueueItem[];
 }
 

@@ -5,6 +5,7 @@ import { element } from './elements.ts';
 const NOTICE_MS = 3_200;
 const UNDO_MS = 10_000;
 const REPORT_MS = 8_000;
+const GAP = 8;
 
 /** The page's short messages. Each is announced and goes by itself. */
 export function createToasts(): Toasts & { showStartupReportToast(message: string): void } {
@@ -16,9 +17,11 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
       { className: `move-toast ${variant}`.trim(), role: 'status', popover: 'manual' },
       message,
     );
+    const older = document.querySelectorAll<HTMLElement>('.move-toast');
     document.body.append(toast);
     // Above a dialog that is open.
     toast.showPopover();
+    for (const one of older) raise(one, toast);
     setTimeout(() => toast.remove(), durationMs);
   }
 
@@ -59,6 +62,11 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
     showUndoToast,
     showStartupReportToast: (message) => showMoveToast(message, REPORT_MS, 'insights-startup-toast'),
   };
+}
+
+/** Messages that come together stand above each other: all of them can be read. */
+function raise(toast: HTMLElement, above: HTMLElement): void {
+  toast.style.marginBottom = `${Number.parseFloat(toast.style.marginBottom || '0') + above.offsetHeight + GAP}px`;
 }
 
 export const changedNotice = (count: number): string =>

@@ -4,13 +4,15 @@ const ASSETS = '.asset-card, .showcase-thumb';
 
 /**
  * From an asset one Tab leads into its words, past all controls above them: into the field in which the user was
- * writing when he stepped to the asset, else into the first; Shift+Tab leads back from there. Answers the function that
- * remembers the field.
+ * writing when he stepped to the asset, else into the first. Shift+Tab leads back from there, and pressed again to the
+ * controls above the field. Answers the function that remembers the field.
  */
 export function connectReturnToField(grid: HTMLElement): (from: EventTarget | null) => void {
   let fieldId = '';
   /** The field into which Tab has just led. */
-  let entered: EventTarget | null = null;
+  let entered: HTMLElement | null = null;
+  /** The field from which Shift+Tab has just led back to the asset. */
+  let left: HTMLElement | null = null;
 
   grid.addEventListener('keydown', (event) => {
     const field = document.getElementById(fieldId || FIRST_FIELD);
@@ -23,14 +25,20 @@ export function connectReturnToField(grid: HTMLElement): (from: EventTarget | nu
     entered = field;
   });
   document.addEventListener('keydown', (event) => {
+    if (event.key !== 'Tab' || !event.shiftKey) return;
+    // The browser goes on from where the focus is then.
+    left?.focus();
     const asset = grid.querySelector<HTMLElement>(`:is(${ASSETS}).selected`);
-    if (event.key !== 'Tab' || !event.shiftKey || event.target !== entered || !asset) return;
+    const field = entered;
+    if (!field || event.target !== field || !asset) return;
     event.preventDefault();
     asset.focus();
+    left = field;
   });
   document.addEventListener('focusin', ({ target }) => {
     if (target instanceof Node && !grid.contains(target)) fieldId = '';
     if (target !== entered) entered = null;
+    left = null;
   });
 
   return (from) => {

@@ -834,11 +834,12 @@ export const coreStrings: TranslationTable = {
     'Ferlane fragt den Server nach neuen Versionen und Stichwort-Wörterbüchern. Aus der Bibliothek wird nichts gesendet.',
   ],
   Uploads: ['Subidas', 'Uploads', 'Uploads'],
-  'Files and their texts go straight to the agencies that you choose, never through the server.': [
-    'Los archivos y sus textos van directamente a las agencias que eliges, nunca a través del servidor.',
-    'Bestanden en hun teksten gaan rechtstreeks naar de bureaus die je kiest, nooit via de server.',
-    'Dateien und ihre Texte gehen direkt an die gewählten Agenturen, nie über den Server.',
-  ],
+  'Files and their texts go straight to the agencies that you choose, never through the server. It only learns how each upload ended: after how many attempts, and with what kind of failure.':
+    [
+      'Los archivos y sus textos van directamente a las agencias que eliges, nunca a través del servidor. Este solo sabe cómo terminó cada subida: tras cuántos intentos y con qué tipo de error.',
+      'Bestanden en hun teksten gaan rechtstreeks naar de bureaus die je kiest, nooit via de server. Die hoort alleen hoe elke upload afliep: na hoeveel pogingen en met wat voor fout.',
+      'Dateien und ihre Texte gehen direkt an die gewählten Agenturen, nie über den Server. Er erfährt nur, wie jeder Upload ausging: nach wie vielen Versuchen und mit welcher Art von Fehler.',
+    ],
   'AI metadata': ['Metadatos con IA', 'AI-metagegevens', 'KI-Metadaten'],
   'When you generate texts for a file, a small picture of it (for a video, a few stills) goes to the server, with the AI settings and what is needed to write about it.':
     [

@@ -66,6 +66,7 @@ export function translatePage(whenChanged: () => void): void {
 
   /** The program's own words among the user's. */
   function translateInside(kept: Element): void {
+    if (!kept.firstElementChild) return;
     for (const element of kept.querySelectorAll('[translate="yes"]')) translateElement(element);
   }
 

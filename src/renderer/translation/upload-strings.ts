@@ -2,6 +2,21 @@ import type { TranslationTable } from '../../shared/translation/table.ts';
 
 /** Why an upload waits or failed, and what the queue answers to a wish it cannot fulfil. */
 export const uploadStrings: TranslationTable = {
+  'All uploads have finished.': [
+    'Todas las subidas han terminado.',
+    'Alle uploads zijn klaar.',
+    'Alle Uploads sind fertig.',
+  ],
+  'All uploads have finished; 1 failed.': [
+    'Todas las subidas han terminado; 1 falló.',
+    'Alle uploads zijn klaar; 1 is mislukt.',
+    'Alle Uploads sind fertig; 1 ist fehlgeschlagen.',
+  ],
+  'All uploads have finished; {1#} failed.': [
+    'Todas las subidas han terminado; {1#} fallaron.',
+    'Alle uploads zijn klaar; {1#} zijn mislukt.',
+    'Alle Uploads sind fertig; {1#} sind fehlgeschlagen.',
+  ],
   'Remote filename “{1}” already exists. Nothing was overwritten.': [
     'El archivo remoto “{1}” ya existe. No se sobrescribió nada.',
     'Het externe bestand “{1}” bestaat al. Er is niets overschreven.',

@@ -68,6 +68,7 @@ import type {
   UploadFailureDiagnostic,
   UploadItem,
   UploadJobFilter,
+  UploadQueueChanges,
   UploadQueueItem,
   UploadQueueItemFilter,
   UploadRequest,
@@ -187,6 +188,8 @@ export const workspaceBridge = {
     getUploadQueueItems: request<(filter?: UploadQueueItemFilter) => UploadQueueItem[]>(),
     /** Running jobs first, then the waiting, planned and finished ones, each by planned time and age. */
     getUploadJobs: request<(filter?: UploadJobFilter) => ListedUploadJob[]>(),
+    /** Of the jobs that are not finished; -1 asks for all of them. */
+    getUploadQueueChanges: request<(since: number) => UploadQueueChanges>(),
     countUploadJobs: request<(filter?: UploadJobFilter) => number>(),
     getRecentFailedUploadDiagnostics: request<() => UploadFailureDiagnostic[]>(),
     preflightUploadItem: request<(item: UploadItem) => PreflightResult>(),

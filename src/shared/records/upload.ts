@@ -63,6 +63,18 @@ export interface ListedUploadJob extends UploadJob {
   uploadMethod: 'browser' | null;
 }
 
+/** What has become of the jobs that are not finished since an earlier answer. */
+export interface UploadQueueChanges {
+  /** To be given with the next question. */
+  latest: number;
+  /** `jobs` are all there are. */
+  isWhole: boolean;
+  /** Running ones are always among them. */
+  jobs: ListedUploadJob[];
+  /** The numbers of those that are finished or removed. */
+  gone: number[];
+}
+
 /** From `from` on, up to but without `before`. */
 export interface TimeSpan {
   from: string;
@@ -71,6 +83,7 @@ export interface TimeSpan {
 
 /** Which jobs are wanted. With years of finished uploads, ask only for what is shown. */
 export interface UploadJobFilter {
+  ids?: number[];
   stages?: UploadStage[];
   sourcePath?: string;
   finishedWithin?: TimeSpan;

@@ -8,6 +8,8 @@ export interface TextRule {
   /** As the code writes it, its parts numbered: "Moved {1} assets to {2}". */
   shape: string;
   pattern: RegExp;
+  /** How every text of the shape begins and ends: cheaper to look at than the pattern, which most texts miss. */
+  edges?: readonly [start: string, end: string];
   translate(parts: readonly string[], language: string, fragment: TranslateFragment): string;
 }
 
@@ -28,9 +30,11 @@ export function patternOf(shape: string): RegExp {
 
 /** A rule whose outputs only put the parts in other places. */
 export function rule(shape: string, ...outputs: Translations): TextRule {
+  const pieces = shape.split(/\{\d#?\}/);
   return {
     shape: shape.replaceAll('#}', '}'),
     pattern: patternOf(shape),
+    edges: [pieces[0] ?? '', pieces.at(-1) ?? ''],
     translate: (parts, language, fragment) => fill(outputs[localeIndex(language) ?? 0], parts, fragment),
   };
 }
@@ -50,8 +54,8 @@ export function translateWithRules(
   language: string,
   fragment: TranslateFragment,
 ): string | undefined {
-  for (const { pattern, translate } of rules) {
-    const match = pattern.exec(text);
+  for (const { pattern, edges: [start, end] = ['', ''], translate } of rules) {
+    const match = text.startsWith(start) && text.endsWith(end) && pattern.exec(text);
     if (match)
       return translate(
         match.slice(1).map((part) => part ?? ''),

@@ -19,8 +19,8 @@ interface Dependencies {
 }
 
 interface PostOptions {
-  /** A text is JSON already. */
-  body?: Record<string, unknown> | string;
+  /** Bytes are JSON already. */
+  body?: Record<string, unknown> | Buffer<ArrayBuffer>;
   token?: string | null;
   signal?: AbortSignal | undefined;
 }
@@ -40,7 +40,7 @@ interface AccountClient {
 export function createAccountClient({ origin, fetchImpl }: Dependencies): AccountClient {
   return {
     post: async (route, { body = {}, token, signal } = {}) => {
-      const content = typeof body === 'string' ? body : JSON.stringify(body);
+      const content = Buffer.isBuffer(body) ? body : JSON.stringify(body);
       const timeout = AbortSignal.timeout(TIMEOUT_MS + Math.ceil(content.length / SLOWEST_BYTES_PER_MS));
       const { status, text } = await completed(route, signal, async () => {
         const response = await fetchImpl(new URL(ROUTES + route, origin), {

@@ -18,7 +18,7 @@ export interface AccountService {
   /** A body that is JSON already is sent as it is. */
   generationRequest(
     action: string,
-    body?: Record<string, unknown> | string,
+    body?: Record<string, unknown> | Buffer<ArrayBuffer>,
     options?: { signal?: AbortSignal },
   ): Promise<unknown>;
   reportUploadResult(body: Record<string, unknown>): Promise<void>;

@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { type AssetFixture, createAssetFixture } from './asset-service.fixture.ts';
 import { findVectorPreviewCompanions } from './files/vector-companions.ts';
 
@@ -70,6 +71,35 @@ test('an inspection reads a file once, and joins a scan that is reading it', asy
   expect(await inspected).toEqual(scanned?.assets[0]);
   expect(await fixture.service.inspectAsset('')).toBeNull();
   await expect(fixture.service.inspectAsset('/gone.jpg')).rejects.toThrow('ENOENT');
+});
+
+test('an inspection waits for no scan that a damaged file holds up, which later takes over nothing older', async () => {
+  fixture.writesTags();
+  const photo = await fixture.photo('a.jpg');
+  let giveUp = () => {};
+  const damagedFile = new Promise<void>((resolve) => {
+    giveUp = resolve;
+  });
+  fixture.embedded.readEmbeddedRecords.mockImplementationOnce(async () => {
+    await damagedFile;
+    return new Map([[photo, { title: 'Sea', description: '', keywords: ['sea'], location: '' }]]);
+  });
+  fixture.readers.readTechnicalMetadata.mockResolvedValueOnce({ width: 64, height: 48 });
+  const scan = fixture.scan();
+  await vi.waitFor(() => expect(fixture.readers.readTechnicalMetadata).toHaveBeenCalled());
+
+  await fixture.photo('a.jpg', 'blue', 80);
+  fixture.tags.set(photo, { title: 'Bay', keywords: ['bay'] });
+  const asset = await fixture.service.inspectAsset(photo);
+  expect(asset).toMatchObject({ metadata: { title: 'Bay' }, technical: { width: 80 } });
+  const metadata = { ...asset?.metadata, title: '' };
+  await fixture.metadata.saveAssetMetadata(fixture.caller, { ...asset, metadata } as AssetRecord);
+  fixture.tags.set(photo, metadata);
+  await fixture.service.inspectAsset(photo);
+  giveUp();
+  const kept = { metadata: { title: '', keywords: ['bay'] }, technical: { width: 80 } };
+  expect(await scan).toMatchObject({ assets: [kept] });
+  expect(fixture.library.readAsset(photo)).toMatchObject(kept);
 });
 
 test('an inspection that comes too late for a renamed file reads it at its new name', async () => {

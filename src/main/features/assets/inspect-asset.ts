@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import type { AssetRecord, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
+import { pause } from '../../platform/pause.ts';
 import type { FileTurns, TrackedFile } from './files/file-turns.ts';
 import { findVectorPreviewCompanions } from './files/vector-companions.ts';
 import type { InspectFile } from './scan/discover-records.ts';
@@ -12,6 +13,8 @@ import { type MediaReaders, readTechnical, technicalMetadataVersionFor, versionF
 import { quietScan } from './scan/scan-context.ts';
 
 const LEFT_AFTER_MS = 60_000;
+/** A scan reads ordinary files in less; a damaged one holds up those that are read with it. */
+const SCAN_PATIENCE_MS = 1000;
 
 interface InspectionDependencies {
   getDatabase: GetDatabase;
@@ -66,17 +69,22 @@ export function createInspection({
   }
 
   async function joinOrRead(path: string): Promise<AssetRecord> {
-    return (await scanJobs.get(path)) ?? readFile(path);
+    return (await readByScan(path)) ?? readFile(path);
+  }
+
+  /** Null when no scan is reading the file, or none that is done soon. */
+  async function readByScan(path: string): Promise<AssetRecord | null> {
+    const job = scanJobs.get(path);
+    return job ? Promise.race([job, pause(SCAN_PATIENCE_MS).then(() => null)]) : null;
   }
 
   async function readFile(path: string): Promise<AssetRecord> {
+    const scan = quietScan();
     const record = await inspect(path, await findVectorPreviewCompanions(path));
     const cached = getDatabase()?.getCachedScanResult({ ...record, ...versionField(record) });
     if (cached) return cached;
-    const scanned = await scanJobs.get(path);
-    if (scanned) return scanned;
     const progress = { offset: 0, total: 1, counter: { value: 0 } };
-    const [registered] = await takeIn([record], startReading([record], quietScan(), progress), quietScan(), progress);
+    const [registered] = await takeIn([record], startReading([record], scan, progress), scan, progress);
     // Shown without its words, a file that is still being written would lose them with the next save.
     if (!registered && !isLeftEmpty(record)) throw new Error(ui('The file could not be read.'));
     return { ...record, ...registered, detailsLoaded: true };

@@ -158,7 +158,7 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
 
   interface Submission {
     operation: PendingOperation;
-    body: string;
+    body: Buffer<ArrayBuffer>;
     /** An earlier submission may have reached the server: its refusal says nothing about that one. */
     isUncertain: boolean;
     timings: Required<ClientTimings>;

@@ -45,12 +45,20 @@ export function parseState(text: string): OperationState {
   return state as OperationState;
 }
 
-/** The body of a submission as it was kept; it must be the one of this operation. */
-export function parseSnapshot(text: string, operationId: string): GenerationParts {
-  const snapshot = parsed(text);
+/** The JSON of a submission. The pictures, whose addresses need no escapes, are copied as they are. */
+export function submissionOf(operationId: string, { settings, context, images }: GenerationParts): Buffer<ArrayBuffer> {
+  const fields = JSON.stringify({ operation_id: operationId, settings, context });
+  const pictures = images.flatMap((image, place) => [Buffer.from(place === 0 ? '"' : '","'), image]);
+  const end = images.length === 0 ? ']}' : '"]}';
+  return Buffer.concat([Buffer.from(`${fields.slice(0, -1)},"images":[`), ...pictures, Buffer.from(end)]);
+}
+
+/** The settings in a submission as it was kept; it must be the one of this operation. */
+export function settingsIn(submission: Buffer, operationId: string): Record<string, unknown> {
+  const snapshot = parsed(String(submission));
   const { operation_id: id, settings, context, images } = isRecord(snapshot) ? snapshot : {};
   if (id !== operationId || !isRecord(settings) || !isRecord(context) || !Array.isArray(images)) throw storeError();
-  return { settings, context, images };
+  return settings;
 }
 
 export const keyOf = (accountId: string, path: string): string =>
@@ -61,7 +69,7 @@ export const legacyKeyOf = (
   identity: string,
   assetPath: string,
   { settings, context, images }: GenerationParts,
-): string => sha256(JSON.stringify({ identity, assetPath, settings, context, images }));
+): string => sha256(JSON.stringify({ identity, assetPath, settings, context, images: images.map(String) }));
 
 export const sha256 = (text: string): string => createHash('sha256').update(text).digest('hex');
 

@@ -8,7 +8,12 @@ import { createOperationStore } from './operation-store.ts';
 let folder: string;
 let statePath: string;
 const file = { path: '/photos/harbour.jpg' };
-const parts = { settings: { keywordMax: 9 }, context: { name: 'harbour.jpg' }, images: ['data:image/jpeg;base64,AA'] };
+const parts = {
+  settings: { keywordMax: 9 },
+  context: { name: 'harbour.jpg' },
+  images: [Buffer.from('data:,AA'), Buffer.from('data:,B')],
+};
+const submitted = { ...parts, images: ['data:,AA', 'data:,B'] };
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'ferlane-operations-'));
@@ -30,9 +35,9 @@ test('the body is prepared once, kept until the server has taken it, and never m
   const store = open();
   const prepare = vi.fn(async () => parts);
   const { operation, body } = await store.payload(await begin(store), prepare);
-  expect(JSON.parse(body)).toEqual({ operation_id: operation.operation_id, ...parts });
+  expect(JSON.parse(String(body))).toEqual({ operation_id: operation.operation_id, ...submitted });
   expect(operation).toMatchObject({ phase: 'submitting', settings_snapshot: parts.settings });
-  expect((await open().payload(await begin(), prepare)).body).toBe(body);
+  expect((await open().payload(await begin(), prepare)).body).toEqual(body);
   expect(prepare).toHaveBeenCalledOnce();
 
   await expect(store.accepted(operation, '')).rejects.toThrow('Pending generation state could not be read.');
@@ -50,17 +55,17 @@ test('a lost body is not replaced by another one', async () => {
 
 test('a body that goes while the next one is written stops nothing', async () => {
   const store = open();
-  await store.payload(await begin(store), async () => parts);
+  const next = await begin(store);
+  mkdirSync(`${statePath}.payloads`);
   // Listed, but gone when it is looked at.
   symlinkSync('gone', join(`${statePath}.payloads`, 'b.json'));
-  const next = await begin(store, '/photos/lake.jpg');
   await expect(store.payload(next, async () => parts)).resolves.toMatchObject({ operation: { phase: 'submitting' } });
 });
 
 test('bodies have limited room, which half-written ones of a killed program do not use up', async () => {
   mkdirSync(`${statePath}.payloads`);
   writeFileSync(join(`${statePath}.payloads`, 'a.json.b.tmp'), 'x'.repeat(1000));
-  const size = JSON.stringify({ operation_id: 'x'.repeat(36), ...parts }).length;
+  const size = JSON.stringify({ operation_id: 'x'.repeat(36), ...submitted }).length;
   const store = open(size * 2);
   for (const name of ['a', 'b']) await store.payload(await begin(store, name), async () => parts);
   const third = await begin(store, 'c');

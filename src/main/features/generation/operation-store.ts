@@ -11,10 +11,11 @@ import {
   keyOf,
   type OperationState,
   type PendingOperation,
-  parseSnapshot,
   parseState,
+  settingsIn,
   sha256,
   storeError,
+  submissionOf,
 } from './operation-records.ts';
 import type { GenerationParts, LocatedFile } from './types.ts';
 
@@ -31,6 +32,12 @@ interface FoundOperation {
   operation: PendingOperation;
   /** It was begun earlier, and goes on now. */
   isRecovered: boolean;
+}
+
+interface Submission {
+  settings: Record<string, unknown>;
+  /** The JSON that is sent, settings included. */
+  body: Buffer<ArrayBuffer>;
 }
 
 /** What an older version would have named the request, and its settings. */
@@ -57,7 +64,7 @@ export interface OperationStore {
   payload(
     operation: PendingOperation,
     prepare: () => Promise<GenerationParts>,
-  ): Promise<{ operation: PendingOperation; body: string }>;
+  ): Promise<{ operation: PendingOperation; body: Buffer<ArrayBuffer> }>;
   /** The server has a job for it: the body is needed no more. */
   accepted(operation: PendingOperation, jobId: unknown): Promise<PendingOperation>;
   /** The id of its row in the history, which is made only once. */
@@ -73,10 +80,12 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
   const folder = `${statePath}.payloads`;
   const snapshotOf = ({ operation_id }: Pick<PendingOperation, 'operation_id'>) => `${sha256(operation_id)}.json`;
   let isTidy = false;
+  /** The bodies on disk, by the names of their files, once they were listed: hundreds of generations ask for them. */
+  let keptSizes: Map<string, number> | null = null;
 
   async function read(): Promise<OperationState> {
     const text = await readIfThere(statePath);
-    const state = text === null ? {} : parseState(text);
+    const state = text === null ? {} : parseState(String(text));
     followFiles(state);
     if (!isTidy) await removeRemains(state);
     isTidy = true;
@@ -117,21 +126,18 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
       return result;
     });
 
-  async function readSnapshot(operation: PendingOperation): Promise<{ settings: unknown; body: string } | null> {
+  async function readSnapshot(operation: PendingOperation): Promise<Submission | null> {
     const body = await readIfThere(join(folder, snapshotOf(operation)));
-    if (body !== null) return { settings: parseSnapshot(body, operation.operation_id).settings, body };
+    if (body !== null) return { settings: settingsIn(body, operation.operation_id), body };
     if (operation.phase === 'preparing') return null;
     throw new Error(
       ui('The original pending request snapshot is missing. Recover this operation before resubmitting.'),
     );
   }
 
-  async function writeSnapshot(operation: PendingOperation, body: string): Promise<void> {
-    const names = await readdir(folder).catch(() => []);
-    // Another operation's body goes as soon as the server has its job.
-    const sizeOf = (name: string) => stat(join(folder, name)).then(({ size }) => size, noneIfGone);
-    const sizes = await Promise.all(names.map(sizeOf));
-    const total = sizes.reduce((sum, size) => sum + size, Buffer.byteLength(body));
+  async function writeSnapshot(operation: PendingOperation, body: Buffer): Promise<void> {
+    keptSizes ??= await readSizes();
+    const total = [...keptSizes.values()].reduce((sum, size) => sum + size, body.length);
     if (total > maxPayloadBytes) {
       throw new Error(
         ui(
@@ -140,10 +146,28 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
       );
     }
     await replaceFile(join(folder, snapshotOf(operation)), body);
+    keptSizes.set(snapshotOf(operation), body.length);
   }
 
-  const dropSnapshot = (operation: PendingOperation) =>
-    rm(join(folder, snapshotOf(operation)), { force: true }).catch(() => {});
+  async function readSizes(): Promise<Map<string, number>> {
+    const names = await readdir(folder).catch(() => []);
+    // Another operation's body goes as soon as the server has its job.
+    const sizeOf = (name: string) => stat(join(folder, name)).then(({ size }) => size, noneIfGone);
+    return new Map(await Promise.all(names.map(async (name) => [name, await sizeOf(name)] as const)));
+  }
+
+  async function prepareSubmission(
+    { operation_id }: PendingOperation,
+    prepare: () => Promise<GenerationParts>,
+  ): Promise<Submission> {
+    const parts = await prepare();
+    return { settings: parts.settings, body: submissionOf(operation_id, parts) };
+  }
+
+  async function dropSnapshot(operation: PendingOperation): Promise<void> {
+    await rm(join(folder, snapshotOf(operation)), { force: true }).catch(() => {});
+    keptSizes?.delete(snapshotOf(operation));
+  }
 
   return {
     resolve: (file, accountId, legacy) =>
@@ -177,12 +201,10 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     async payload(operation, prepare) {
       const kept = await inTurn(async () => readSnapshot(stored(await read(), operation)));
       // Outside the turns: others need not wait for pictures.
-      const parts = kept ? null : await prepare();
-      const body = kept?.body ?? JSON.stringify({ operation_id: operation.operation_id, ...parts });
+      const { settings, body } = kept ?? (await prepareSubmission(operation, prepare));
       return change(async (state) => {
         const record = stored(state, operation);
         if (!kept) await writeSnapshot(record, body);
-        const settings = (kept?.settings ?? parts?.settings) as Record<string, unknown>;
         Object.assign(record, { phase: 'submitting', settings_snapshot: settings });
         return { operation: structuredClone(record), body };
       });
@@ -270,9 +292,9 @@ function noneIfGone(error: unknown): 0 {
 }
 
 /** Null when there is none; any other trouble means that nobody knows what it holds. */
-async function readIfThere(path: string): Promise<string | null> {
+async function readIfThere(path: string): Promise<Buffer<ArrayBuffer> | null> {
   try {
-    return await readFile(path, 'utf8');
+    return await readFile(path);
   } catch (error) {
     if (errorCode(error) === 'ENOENT') return null;
     throw storeError();

@@ -5,7 +5,7 @@ import { ui } from '../../../shared/ui.ts';
 export type GenerationRequest = (
   action: 'limits' | 'submit' | 'batch' | 'ack' | 'timings' | 'batch-timings',
   /** A body that is JSON already is sent as it is. */
-  body: Record<string, unknown> | string,
+  body: Record<string, unknown> | Buffer<ArrayBuffer>,
 ) => Promise<unknown>;
 
 /** Of the account that is signed in; null without one. */
@@ -21,7 +21,7 @@ export interface GenerationParts {
   settings: Record<string, unknown>;
   context: Record<string, unknown>;
   /** JPEG pictures as data addresses. */
-  images: string[];
+  images: Buffer[];
 }
 
 /** A job as the server describes it. */

@@ -10,15 +10,15 @@ const LONGEST_EDGE = 1536;
 const TIMEOUT_MS = 120_000;
 
 /** Pictures at equal distances, without the very start and end of the video. */
-export type SampleVideo = (path: string, durationSeconds: number, count: number) => Promise<string[]>;
+export type SampleVideo = (path: string, durationSeconds: number, count: number) => Promise<Buffer[]>;
 
 /** Remembers the latest stills, so that generating again needs no FFmpeg. */
 export function createVideoFrameSampler({ locateFfmpeg }: { locateFfmpeg(): string }): SampleVideo {
   /** The longest unused first. */
-  const cached = new Map<string, string[]>();
-  const underWay = new Map<string, Promise<string[]>>();
+  const cached = new Map<string, Buffer[]>();
+  const underWay = new Map<string, Promise<Buffer[]>>();
 
-  function keep(key: string, images: string[]): void {
+  function keep(key: string, images: Buffer[]): void {
     const size = totalLength(images);
     for (const oldest of cached.keys()) {
       if (totalLength([...cached.values()].flat()) + size <= MOST_CACHED_BYTES) break;
@@ -49,7 +49,7 @@ export function createVideoFrameSampler({ locateFfmpeg }: { locateFfmpeg(): stri
   };
 }
 
-async function sample(ffmpeg: string, path: string, durationSeconds: number, count: number): Promise<string[]> {
+async function sample(ffmpeg: string, path: string, durationSeconds: number, count: number): Promise<Buffer[]> {
   const folder = await mkdtemp(join(tmpdir(), 'ferlane-frames-'));
   try {
     const stills = Array.from({ length: count }, (_, index) => ({
@@ -62,7 +62,7 @@ async function sample(ffmpeg: string, path: string, durationSeconds: number, cou
     const inputs = stills.flatMap(({ input }) => input);
     const outputs = stills.flatMap(({ output }) => output);
     await runProgram(ffmpeg, [...settings, ...inputs, ...outputs], { timeoutMs: TIMEOUT_MS });
-    const images: string[] = [];
+    const images: Buffer[] = [];
     for (const [index, { file }] of stills.entries()) {
       const bytes = await readFile(file);
       if (bytes.length === 0) throw new Error(ui`Could not extract video frame ${index + 1}.`);

@@ -70,8 +70,8 @@ test.each([
 ])('%s stills of a video are %i pictures', async (wanted, count) => {
   const createImages = createVisualInputs({ getCachedMediaPreview: async () => null, locateFfmpeg: () => 'ffmpeg' });
   const images = await createImages({ path: video, isVideo: true, technical: { duration: 4 } }, 'original', wanted);
-  expect(new Set(images).size).toBe(count);
-  const [, first = ''] = (images[0] ?? '').split('base64,');
+  expect(new Set(images.map(String)).size).toBe(count);
+  const [, first = ''] = String(images[0]).split('base64,');
   expect(await sizeOf(Buffer.from(first, 'base64'))).toEqual({ width: 1536, height: 864, format: 'jpeg' });
 });
 

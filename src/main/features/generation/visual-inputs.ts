@@ -28,14 +28,14 @@ export type CreateVisualInputs = (
   asset: VisualAsset,
   photoDetail?: unknown,
   videoStills?: unknown,
-) => Promise<string[]>;
+) => Promise<Buffer[]>;
 
 export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: VisualDependencies): CreateVisualInputs {
   const sampleVideo = createVideoFrameSampler({ locateFfmpeg });
 
   const inSlot = createSlots(DRAWN_AT_ONCE);
 
-  async function pictureOf(path: string, photoDetail: unknown): Promise<string> {
+  async function pictureOf(path: string, photoDetail: unknown): Promise<Buffer> {
     const edge = EDGES[String(photoDetail)] ?? 1024;
     const isPlain = PLAIN_PHOTOS.has(extensionOf(path));
     const drawn = isPlain ? await inSlot(() => drawPhoto(path, edge)).catch(() => null) : null;

@@ -4,6 +4,7 @@ import type { EmbeddedMetadata } from './embedded-fields.ts';
 import { createEmbeddedReader, readSingleFile } from './embedded-reader.ts';
 import { createEmbeddedWriter, type EmbeddedWriter } from './embedded-writer.ts';
 import { discardInterruptedWrite } from './interrupted-writes.ts';
+import { createKnownWords } from './known-words.ts';
 import { createRecoveryQuestion, type RecoveryDialogDependencies } from './recovery-question.ts';
 import { createExiftoolRecovery } from './write-recovery.ts';
 
@@ -27,9 +28,11 @@ interface EmbeddedMetadataDependencies extends RecoveryDialogDependencies {
 export function createEmbeddedMetadata(dependencies: EmbeddedMetadataDependencies): EmbeddedMetadataService {
   const { preserveMetadataPreviews } = dependencies;
   const writeWithRecovery = createExiftoolRecovery({ confirmRecovery: createRecoveryQuestion(dependencies) });
+  const readAll = createEmbeddedReader({ exiftool: exiftoolReader, readBatch: readTagsOfMany });
+  const known = createKnownWords();
   return {
-    readEmbeddedRecords: createEmbeddedReader({ exiftool: exiftoolReader, readBatch: readTagsOfMany }),
-    readEmbeddedRecord: (path) => readSingleFile(path, exiftoolReader),
+    readEmbeddedRecords: (paths) => known.readAll(paths, readAll),
+    readEmbeddedRecord: (path) => known.readOne(path, (file) => readSingleFile(file, exiftoolReader)),
     discardInterruptedWrite,
     ...createEmbeddedWriter({ exiftool, writeWithRecovery, preserveMetadataPreviews }),
   };

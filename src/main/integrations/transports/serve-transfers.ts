@@ -18,6 +18,8 @@ export function serveTransfers(transfers: Transfers): void {
   const questions = new Map<number, { resolve(): void; reject(reason: Error): void }>();
   let lastQuestion = 0;
 
+  // The FTP client asks for one with each command, and none ever leaves this thread.
+  Error.stackTraceLimit = 0;
   const post = (news: TransferNews) => parentPort?.postMessage(news);
 
   parentPort?.on('message', (command: TransferCommand) => {
@@ -37,7 +39,7 @@ export function serveTransfers(transfers: Transfers): void {
   }
 
   async function run(upload: number, order: TransferOrder): Promise<void> {
-    const { tell, ask, flush } = createCalls((calls) => post({ upload, calls }));
+    const { tell, ask, flush } = createCalls((calls, end) => post({ upload, calls, ...(end && { end }) }));
     const pausing = new AbortController();
     let toldAt = 0;
     running.set(upload, { pausing });
@@ -58,21 +60,19 @@ export function serveTransfers(transfers: Transfers): void {
           return tell({ name: 'onProgress', values });
         },
       });
-      flush();
-      post({ upload, result });
+      flush({ result });
     } catch (error) {
-      flush();
-      post({ upload, error: packError(error) });
+      flush({ error: packError(error) });
     } finally {
       running.delete(upload);
     }
   }
 
   /** What is told in one go arrives in one go. */
-  function createCalls(send: (calls: TransferCall[]) => void) {
+  function createCalls(send: (calls: TransferCall[], end?: TransferNews['end']) => void) {
     let calls: TransferCall[] = [];
-    const flush = () => {
-      if (calls.length > 0) send(calls);
+    const flush = (end?: TransferNews['end']) => {
+      if (calls.length > 0 || end) send(calls, end);
       calls = [];
     };
     const tell = (call: TransferCall) => {

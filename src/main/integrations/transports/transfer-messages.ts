@@ -23,11 +23,12 @@ export interface TransferCall {
 }
 
 /** From the thread of the transfers. */
-export type TransferNews = { upload: number } & (
-  | { calls: TransferCall[] }
-  | { result: TransferResult }
-  | { error: PackedError }
-);
+export interface TransferNews {
+  upload: number;
+  calls: TransferCall[];
+  /** With the last news of a transfer. */
+  end?: { result: TransferResult } | { error: PackedError };
+}
 
 /** Whoever wants the transfer has answered a question with an error, and knows which. */
 export class AnsweredWithError extends Error {}

@@ -9,7 +9,8 @@ const SCRIPT = `
   const { parentPort } = require('node:worker_threads');
   parentPort.on('message', ({ upload, order }) => {
     if (order?.remoteName === 'die') throw new Error('out of memory');
-    if (order?.remoteName === 'sent') parentPort.postMessage({ upload, result: { bytesSent: 1, remoteName: 'sent' } });
+    const end = { result: { bytesSent: 1, remoteName: 'sent' } };
+    if (order?.remoteName === 'sent') parentPort.postMessage({ upload, calls: [], end });
   });`;
 
 test('a thread that dies fails its transfers as a lost connection would, and the next one gets a new thread', async () => {

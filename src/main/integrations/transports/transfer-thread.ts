@@ -43,16 +43,14 @@ export function createTransferThread(startThread: () => Worker): Transfers {
     return started;
   }
 
-  function receive(news: TransferNews): void {
-    const upload = uploads.get(news.upload);
+  function receive({ upload: id, calls, end }: TransferNews): void {
+    const upload = uploads.get(id);
     if (!upload) return;
-    if ('calls' in news) {
-      for (const call of news.calls) void hear(upload, call);
-      return;
-    }
-    uploads.delete(news.upload);
-    if ('result' in news) upload.resolve(news.result);
-    else upload.reject(news.error.isAnswer ? upload.answered : unpackError(news.error));
+    for (const call of calls) void hear(upload, call);
+    if (!end) return;
+    uploads.delete(id);
+    if ('result' in end) upload.resolve(end.result);
+    else upload.reject(end.error.isAnswer ? upload.answered : unpackError(end.error));
   }
 
   async function hear(upload: RunningUpload, { name, values, question }: TransferCall): Promise<void> {

@@ -40,4 +40,10 @@ it('a generation recorded again has one row, and all of them count', () => {
   library.recordAiGeneration({ credits: null });
   expect(ids[0]).toBe(ids[1]);
   expect(library.getAiGenerationTotals()).toEqual({ count: 2, credits: 1.5 });
+
+  // As an older program leaves a library that was never counted.
+  test.db.exec('DROP TABLE ai_generation_totals; DROP TRIGGER count_ai_generation; DROP TRIGGER uncount_ai_generation');
+  test.reopen();
+  test.library.recordAiGeneration({ credits: 2 });
+  expect(test.library.getAiGenerationTotals()).toEqual({ count: 3, credits: 3.5 });
 });

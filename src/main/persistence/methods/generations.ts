@@ -30,7 +30,7 @@ export function createGenerations({ db }: LibraryContext): GenerationOperations 
     'SELECT * FROM ai_generation_history ORDER BY generated_at DESC, id DESC LIMIT ?',
   );
   const readTotals = db.prepare<[], { count: number; credits: number }>(
-    'SELECT count(*) AS count, total(credits) AS credits FROM ai_generation_history',
+    'SELECT count, credits FROM ai_generation_totals',
   );
   const notePending = db.prepare<[operation: string, path: string]>(`
     INSERT INTO pending_generations (operation_id, source_path) VALUES (?, ?)

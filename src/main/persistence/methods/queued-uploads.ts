@@ -1,13 +1,16 @@
 import type { Connection } from '../database/connection.ts';
 import { AGENCY_ENABLED, STAGE_ORDER } from '../database/upload-jobs.ts';
 import type { QueuedUpload, UploadRecordOperations } from '../operations.ts';
+import type { UploadChanges } from './upload-changes.ts';
 
 /**
  * The queue looks every second, and whenever an upload has ended: thousands of waiting jobs are read once, and after that
  * only those that have changed.
  */
-export function createQueuedUploads(db: Connection): UploadRecordOperations['getQueuedUploads'] {
-  const changed = noteChangedJobs(db);
+export function createQueuedUploads(
+  db: Connection,
+  changes: UploadChanges,
+): UploadRecordOperations['getQueuedUploads'] {
   const readAgencies = db.prepare<[], AgencyChoice>(`
     SELECT id, name, ${AGENCY_ENABLED} AS enabled, COALESCE(include_photos, 1) AS photo, COALESCE(include_videos, 1) AS video
     FROM agencies LEFT JOIN agency_inclusion inclusion ON agency_id = id`);
@@ -27,40 +30,19 @@ export function createQueuedUploads(db: Connection): UploadRecordOperations['get
   };
 
   let jobs: readonly QueuedUpload[] = [];
-  let choices = '';
+  let seen = -1;
   return () => {
-    const agencies = readAgencies.all();
-    const hasSameChoices = choices === JSON.stringify(agencies);
-    if (hasSameChoices && changed.size === 0) return jobs;
-    const toJobs = createReader(agencies);
-    const isPatched = hasSameChoices && changed.size < MANY;
-    const readChanged = () => new Map([...changed].map((id) => [id, readJob.all(id).flatMap(toJobs)[0]]));
+    const latest = changes.latest();
+    if (latest === seen) return jobs;
+    const changed = changes.after(seen);
+    const toJobs = createReader(readAgencies.all());
+    const readChanged = (ids: number[]) => new Map(ids.map((id) => [id, readJob.all(id).flatMap(toJobs)[0]]));
     jobs =
-      (isPatched && replaceChanged(jobs, readChanged())) ||
+      (changed && changed.length < MANY && replaceChanged(jobs, readChanged(changed))) ||
       STAGES.flatMap((stage) => readStage.all(stage).flatMap(toJobs));
-    choices = JSON.stringify(agencies);
-    changed.clear();
+    seen = latest;
     return jobs;
   };
-}
-
-/** The numbers of the jobs that this connection has changed, as far as the queue reads them. */
-function noteChangedJobs(db: Connection): Set<number> {
-  const changed = new Set<number>();
-  db.function('note_upload', (id: unknown) => {
-    changed.add(Number(id));
-    return null;
-  });
-  db.exec(`
-    CREATE TEMP TRIGGER note_new_upload AFTER INSERT ON upload_jobs BEGIN SELECT note_upload(NEW.id); END;
-    CREATE TEMP TRIGGER note_removed_upload AFTER DELETE ON upload_jobs BEGIN SELECT note_upload(OLD.id); END;
-    CREATE TEMP TRIGGER note_changed_upload
-    AFTER UPDATE OF stage, failure_code, retry_count, finished_at, scheduled_at ON upload_jobs
-    BEGIN SELECT note_upload(NEW.id); END;
-    CREATE TEMP TRIGGER note_changed_file AFTER UPDATE OF source_path, media_kind, file_size_bytes ON assets
-    WHEN (OLD.source_path, OLD.media_kind, OLD.file_size_bytes) IS NOT (NEW.source_path, NEW.media_kind, NEW.file_size_bytes)
-    BEGIN SELECT note_upload(id) FROM upload_jobs WHERE asset_id = NEW.id AND stage IN ${LISTED}; END`);
-  return changed;
 }
 
 /** Null when a job has joined the waiting ones: it has its place in their order. */

@@ -14,9 +14,11 @@ import {
 import { agencyId } from '../helpers/agency-names.ts';
 import type { UploadRecordOperations } from '../operations.ts';
 import { createQueuedUploads } from './queued-uploads.ts';
+import { noteUploadChanges } from './upload-changes.ts';
 
 /** What is queued, planned, running and sent. Jobs of agencies that are switched off are kept, but not listed. */
 export function createUploadRecords({ db, agencyNames }: LibraryContext, store: AssetStore): UploadRecordOperations {
+  const changes = noteUploadChanges(db);
   const allowRepeat = db.prepare<[assetId: string, agencyId: string]>(`
     UPDATE asset_agency_metadata SET allow_duplicate_upload = 1
     WHERE asset_id = ? AND agency_id = ? AND delivery_status IN ('Metadata', 'To upload', 'Ready to upload')`);
@@ -63,20 +65,22 @@ export function createUploadRecords({ db, agencyNames }: LibraryContext, store: 
     countUploadJobs: ({ finishedOutside, ...filter } = {}) =>
       count(filter) - (finishedOutside ? count({ ...filter, finishedWithin: finishedOutside }) : 0),
 
-    getQueuedUploads: createQueuedUploads(db),
+    getQueuedUploads: createQueuedUploads(db, changes),
+    getUploadChanges: (since) => ({ latest: changes.latest(), ids: changes.after(since) }),
 
     getUploadQueueItems: (filter = {}) => (filter.queuedWithoutJob ? readOrphans : readItems).all(),
   };
 }
 
 /** What comes from a page decides nothing but which values the statement compares with. */
-function conditions({ stages, sourcePath, finishedWithin, finishedOutside }: UploadJobFilter) {
+function conditions({ ids, stages, sourcePath, finishedWithin, finishedOutside }: UploadJobFilter) {
   const parts = ['TRUE'];
   const values: unknown[] = [];
   const add = (condition: string, ...compared: unknown[]) => {
     parts.push(condition);
     values.push(...compared.map(String));
   };
+  if (ids) add('job.id IN (SELECT value FROM json_each(?))', JSON.stringify(ids));
   if (stages) add(`job.stage IN (${stages.map(() => '?').join()})`, ...stages);
   if (sourcePath !== undefined) add('job.asset_id IN (SELECT id FROM assets WHERE source_path = ?)', sourcePath);
   if (finishedWithin) add('finished_at >= ? AND finished_at < ?', finishedWithin.from, finishedWithin.before);

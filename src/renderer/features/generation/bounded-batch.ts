@@ -1,3 +1,5 @@
+import { inSlices } from '../records/slices.ts';
+
 /**
  * Runs the task over the items in order, with at most so many at a time, and answers how each one ended. A failed
  * one stops no other.
@@ -19,6 +21,9 @@ export async function runBoundedBatch<Item, Result>(
       );
     }
   };
-  await Promise.all(Array.from({ length: Math.min(concurrency, items.length) }, work));
+  const workers: Promise<void>[] = [];
+  // Each sends a request: hundreds in one go would keep the page from drawing.
+  await inSlices(items.slice(0, concurrency), () => void workers.push(work()));
+  await Promise.all(workers);
   return results;
 }

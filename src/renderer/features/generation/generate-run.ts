@@ -8,6 +8,7 @@ import type {
 import { itemsOf, trimmedText } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
+import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
@@ -22,7 +23,7 @@ import { validate } from './settings/ai-settings.ts';
 interface Parts {
   states: GenerationStates;
   controls: GenerateControls;
-  getAiSettingsForAsset(asset: AssetRecord): AiSettings;
+  readAiSettings(): (asset: AssetRecord) => AiSettings;
   refreshHistory(): void;
 }
 
@@ -38,7 +39,7 @@ type TimedItem = BatchTimingReport['items'][number];
 /** Generates the metadata of all selected assets; answers what a click does. */
 export function createGenerateClick(context: WorkspaceContext, parts: Parts): () => Promise<void> {
   const { actions, api, bindings, extensions, state } = context;
-  const { states, controls, getAiSettingsForAsset, refreshHistory } = parts;
+  const { states, controls, readAiSettings, refreshHistory } = parts;
   const say = (text: string) => setText(controls.feedback, text);
 
   /** Null when the click ends here; the feedback line says why. */
@@ -62,8 +63,13 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
             'Current metadata for one or more selected assets will be overwritten. Do you want to generate metadata anyway?',
           );
     const isConfirmed = await extensions.confirmTranslated?.(question);
-    if (!isConfirmed) say('');
-    return isConfirmed ? stillIdle(assets) : null;
+    if (!isConfirmed) {
+      say('');
+      return null;
+    }
+    // The question leaves the screen at once, before hundreds of assets are marked and sent.
+    await new Promise<void>(afterNextFrame);
+    return stillIdle(assets);
   }
 
   /** Another click may have taken some of them meanwhile. */
@@ -89,7 +95,8 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
 
   /** With wrong settings for one asset, none is generated. */
   function withSettings(assets: readonly AssetRecord[]): Omit<Item, 'state'>[] | null {
-    const items = assets.map((asset) => ({ asset, settings: getAiSettingsForAsset(asset) }));
+    const settingsOf = readAiSettings();
+    const items = assets.map((asset) => ({ asset, settings: settingsOf(asset) }));
     for (const { asset, settings } of items) {
       const message = validate(settings);
       if (!message) continue;

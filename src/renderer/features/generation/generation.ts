@@ -20,11 +20,15 @@ import { createSourceSelectors } from './settings/source-selectors.ts';
 interface GenerationExtensions {
   /** The AI settings that apply to the asset now; always a new object. */
   getAiSettingsForAsset?: (asset: AssetRecord) => AiSettings;
+  /** The same for many assets at once. */
+  readAiSettings?: () => (asset: AssetRecord) => AiSettings;
   /**
    * Marks an asset as generating for another feature; answers how to release it, or null when it is generating
    * already.
    */
   holdAssetForGeneration?: (asset: AssetRecord) => (() => void) | null;
+  /** The tab with the history of generations opens. */
+  prepareAiGenerationHistory?: () => void;
   /** Files have got other paths. */
   moveGenerationStates?: (moves: readonly FileMove[]) => void;
 }
@@ -90,7 +94,9 @@ export function initialize(context: WorkspaceContext): void {
   settingsPage.append(editor.section, history.card);
   connectSettingsHelp([editor.section, assetSettings.panel]);
 
-  extensions.getAiSettingsForAsset = sources.getAiSettingsForAsset;
+  extensions.prepareAiGenerationHistory = history.prepareAiGenerationHistory;
+  extensions.readAiSettings = sources.readAiSettings;
+  extensions.getAiSettingsForAsset = (asset) => sources.readAiSettings()(asset);
   extensions.moveGenerationStates = states.move;
   extensions.holdAssetForGeneration = (asset) => {
     if (states.isGenerating(asset)) return null;
@@ -106,7 +112,7 @@ export function initialize(context: WorkspaceContext): void {
   const generate = createGenerateClick(context, {
     states,
     controls,
-    getAiSettingsForAsset: sources.getAiSettingsForAsset,
+    readAiSettings: sources.readAiSettings,
     refreshHistory: history.refreshAiGenerationHistory,
   });
   controls.button.addEventListener('click', () => void generate());

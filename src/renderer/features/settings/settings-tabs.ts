@@ -29,7 +29,10 @@ export function initialize(context: WorkspaceContext): void {
     label: ui('Settings sections'),
     id: 'settings',
     tabs,
-    onShow: (name) => void (name === 'bug-report' && bugReport.refreshLogs()),
+    onShow(name) {
+      if (name === 'bug-report') void bugReport.refreshLogs();
+      if (name === 'ai') context.extensions.prepareAiGenerationHistory?.();
+    },
   });
 
   panels.shortcuts.append(...createShortcutEditor(context));

@@ -11,13 +11,13 @@ export interface EntryCommands {
   checkAgain(entry: QueueListEntry): void;
 }
 
-/** A row that is built anew only when something in it has changed: focus and hover stay. */
+/** A row that is built anew only when its item has changed, or the language of its dates: focus and hover stay. */
 export function createBuiltRow<Item>(row: HTMLElement, build: (item: Item) => (Node | string | false)[]): Row<Item> {
   let drawn = '';
   return {
     element: row,
     update(item) {
-      const content = JSON.stringify(item);
+      const content = JSON.stringify([document.documentElement.lang, item]);
       if (content === drawn) return;
       drawn = content;
       row.replaceChildren(...build(item).filter((child) => child !== false));

@@ -8,10 +8,12 @@ import { createKeyedRows } from '../../runtime/keyed-rows.ts';
 import { createLongList } from '../../runtime/long-list.ts';
 import { createAgencyChips } from './agency-chips.ts';
 import { actionButton, createEntryRow, type EntryCommands } from './entry-row.ts';
+import { createFinishNotice } from './finish-notice.ts';
 import { createJobActions, type QueueSection } from './job-actions.ts';
 import { createPauseControl } from './pause-control.ts';
 import { createPlannedList } from './planned-list.ts';
 import { failedEntry, isUsable, plannedEntry, type QueueListEntry, queueItemKey, waitingEntry } from './queue-entry.ts';
+import { createQueueReader, type QueueReading } from './queue-reader.ts';
 import { createSettingsDialog } from './settings-dialog.ts';
 import { capAtSix } from './six-rows.ts';
 import { createTransferRates } from './transfer-rate.ts';
@@ -46,6 +48,7 @@ function createPage(context: WorkspaceContext): void {
   const { api, bindings, extensions } = context;
   const entries: Record<QueueSection, QueueListEntry[]> = { waiting: [], planned: [], failed: [] };
   const rates = createTransferRates();
+  const readQueue = createQueueReader(api);
   let latestRefresh = 0;
   let lastRead: QueueReading = { jobs: [], withoutJob: [], finishedCount: 0 };
   let restUntil = 0;
@@ -143,7 +146,7 @@ function createPage(context: WorkspaceContext): void {
     const own = latestRefresh;
     const started = performance.now();
     try {
-      const reading = await readQueue(api);
+      const reading = await readQueue();
       const drawHistory = await history.read(reading.finishedCount);
       if (own !== latestRefresh) return;
       lastRead = reading;
@@ -220,11 +223,18 @@ function createPage(context: WorkspaceContext): void {
   extensions.refreshFerlaneUploadQueue = refresh;
   setInterval(refreshIfShown, REFRESH_MS);
   // The page opens with the same click.
-  document
-    .querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)
-    ?.addEventListener('click', () => requestAnimationFrame(() => void refresh()));
+  document.querySelector(`.sidebar-page-link[data-page="${PAGE}"]`)?.addEventListener('click', () =>
+    requestAnimationFrame(() => {
+      history.forget();
+      void refresh();
+    }),
+  );
   const news = coalesced(refreshIfShown, 250);
   api.onUploadsUpdated(news);
+  const lookForEnd = createFinishNotice(context, settingsDialog.settings);
+  api.onUploadsUpdated(
+    coalesced(() => lookForEnd().catch((error) => console.warn('Unable to look for the end of uploads:', error)), 1000),
+  );
   api.onAgencyConnectionStatus(({ agency, result } = { agency: '', result: { state: 'checking' } }) => {
     if (!agency || !result) return;
     chips.note(agency, result);
@@ -251,23 +261,6 @@ function createPage(context: WorkspaceContext): void {
       console.warn('Unable to load upload controls:', error);
     }
   }
-}
-
-interface QueueReading {
-  /** All but the finished ones. */
-  jobs: ListedUploadJob[];
-  /** Assets marked as queued without a job. */
-  withoutJob: UploadQueueItem[];
-  finishedCount: number;
-}
-
-async function readQueue(api: WorkspaceContext['api']): Promise<QueueReading> {
-  const [withoutJob, jobs, finishedCount] = await Promise.all([
-    api.getUploadQueueItems({ queuedWithoutJob: true }),
-    api.getUploadJobs({ stages: ['uploading', 'waiting', 'planned', 'failed'] }),
-    api.countUploadJobs({ stages: ['completed'] }),
-  ]);
-  return { jobs, withoutJob, finishedCount };
 }
 
 function createSection(className: string, title: string, id: string) {

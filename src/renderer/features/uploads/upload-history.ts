@@ -124,6 +124,10 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
 
   return {
     elements: groups.map(({ section }) => section),
+    /** Files may have got other names. */
+    forget(): void {
+      known = '';
+    },
     /** Reads what is shown; answers how to draw it, or null when nothing has changed since. */
     async read(finishedCount: number): Promise<(() => void) | null> {
       const today = new Date();

@@ -11,8 +11,10 @@ export interface TrackedFile {
   path: string;
   /** The end of the work on it: this keeps its order through all moves. Never rejects. */
   last: Promise<unknown>;
-  /** Whether words for it were saved, in the library or in the file itself, since a scan last looked at it. */
-  isSaved: boolean;
+  /** When words for it were last saved, in the library or in the file itself (`performance.now()`). */
+  savedAt: number;
+  /** When the newest reading began that the library has taken in with all details. */
+  readAt: number;
 }
 
 /**
@@ -102,10 +104,9 @@ export function createFileTurns(): FileTurns {
       const known = stays.get(path)?.at(-1);
       const place = known?.file.path;
       return () => {
+        if (!known || place === path) return;
         // The file may have been moved just then.
-        if (!known || stays.get(path)?.at(-1) !== known || known.file.path !== place) return;
-        if (place === path) known.file.isSaved = false;
-        else standingAt(path);
+        if (stays.get(path)?.at(-1) === known && known.file.path === place) standingAt(path);
       };
     },
   };
@@ -120,7 +121,7 @@ export function createFileTurns(): FileTurns {
     const known = fileThere(path);
     if (known) return known;
     const earlier = stays.get(path) ?? [];
-    const file = { path, last: Promise.resolve(), isSaved: false };
+    const file = { path, last: Promise.resolve(), savedAt: 0, readAt: 0 };
     stays.set(path, [...earlier, { file, since: earlier.at(-1)?.until ?? 0 }]);
     return file;
   }

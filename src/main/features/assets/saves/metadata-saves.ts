@@ -104,7 +104,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
       if (needsWrite) library.noteUnwritten(asset.path);
       return library.saveAssetState(asset);
     });
-    if (isStored) file.isSaved = true;
+    if (isStored) file.savedAt = performance.now();
     return isStored === true;
   }
 

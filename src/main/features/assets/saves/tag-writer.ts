@@ -18,7 +18,7 @@ export function createTagWriter(
   return async (asset) => {
     const fingerprint = await currentFingerprint(asset.path);
     const written = await writeEmbedded(asset);
-    turns.fileAt(asset.path).isSaved = true;
+    turns.fileAt(asset.path).savedAt = performance.now();
     const library = getDatabase();
     if (!library) throw new Error(ui('Could not update the saved file details.'));
     library.saveFileStat(asset.path, { size: written.size, modified: written.modified });

@@ -40,7 +40,7 @@ export function createDirectoryRequests({
           records.map(({ path }) => path),
         );
       const events = createScanEvents(messages, window, { directory, requestId }, onFirstAssets);
-      const scan: ScanContext = { events, window, isCancelled: () => job.cancelled };
+      const scan: ScanContext = { events, window, isCancelled: () => job.cancelled, since: performance.now() };
       const cancelled = (assets: AssetRecord[]): FolderScanResult => ({
         directory,
         folders: [],

@@ -21,6 +21,12 @@ export interface FreshReads {
 export interface FreshFile {
   /** The file that is being read: by the end, another one may have its path. */
   tracked: TrackedFile;
+  /** Whether words for it were saved since the scan began. */
+  isSaved(): boolean;
+  /** Whether the library holds a reading that began later than this one. */
+  isOutdated(): boolean;
+  /** The library has taken in all of it. */
+  noteTakenIn(): void;
   /** Null when the scan was cancelled before. */
   technical: Promise<TechnicalDetails | null>;
   /** The name of the nearest place, for a file that knows its coordinates. */
@@ -47,11 +53,13 @@ export function createFreshReader(
     // Nobody may be waiting yet when one of them fails.
     for (const reading of [embedded, fingerprints]) reading.catch(() => {});
     const read = (record: AssetRecord): [string, FreshFile] => {
+      const tracked = turns.fileAt(record.path);
       const technical = inDetailSlot(async () => {
         await whenScreenIsServed();
         return scan.isCancelled() ? null : readTechnicalDetails(record, readers);
       });
-      return [record.path, followReading(turns.fileAt(record.path), technical, findPlace(record, technical))];
+      const reading = followReading(technical, findPlace(record, technical));
+      return [record.path, { tracked, ...comparedTimes(tracked, scan), ...reading }];
     };
     return { release, embedded, fingerprints, files: new Map(records.map(read)) };
   };
@@ -77,9 +85,26 @@ export function createFreshReader(
   }
 }
 
-function followReading(tracked: TrackedFile, technical: FreshFile['technical'], place: FreshFile['place']): FreshFile {
-  const file: FreshFile = { tracked, technical, place, ready: {} };
-  technical.then((details) => details && Object.assign(file.ready, { technical: details })).catch(() => {});
-  place.then((name) => Object.assign(file.ready, { place: name })).catch(() => {});
-  return file;
+function comparedTimes(
+  tracked: TrackedFile,
+  { since }: ScanContext,
+): Pick<FreshFile, 'isSaved' | 'isOutdated' | 'noteTakenIn'> {
+  const start = performance.now();
+  return {
+    isSaved: () => tracked.savedAt >= since,
+    isOutdated: () => tracked.readAt > start,
+    noteTakenIn: () => {
+      tracked.readAt = Math.max(tracked.readAt, start);
+    },
+  };
+}
+
+function followReading(
+  technical: FreshFile['technical'],
+  place: FreshFile['place'],
+): Pick<FreshFile, 'technical' | 'place' | 'ready'> {
+  const ready: FreshFile['ready'] = {};
+  technical.then((details) => details && Object.assign(ready, { technical: details })).catch(() => {});
+  place.then((name) => Object.assign(ready, { place: name })).catch(() => {});
+  return { technical, place, ready };
 }

@@ -40,7 +40,7 @@ export function createSettling(
     scan.events.assets(records);
     // The other window may show a file of them that was saved during the scan.
     for (const { path, metadata = {}, delivery = {}, revision = 0 } of records) {
-      if (turns.fileAt(path).isSaved) publish({ path, metadata, delivery, revision });
+      if (turns.fileAt(path).savedAt >= scan.since) publish({ path, metadata, delivery, revision });
     }
   };
 }
@@ -100,7 +100,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
   ): AssetRecord[] {
     const library = getDatabase();
     const present = missed.filter(isStillThere(files)).map((record) => {
-      return withReadyDetails(withCurrentState(record, files), files.get(record.path));
+      return withCurrentState(withReadyDetails(record, files.get(record.path)), files);
     });
     if (!library) return present;
     return library.inOneCommit(() => {
@@ -111,6 +111,7 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
       const registered = library.registerAssets(marked);
       for (const [place, record] of registered.entries()) {
         if (!isSaved(files, record.path)) fillBlanks(library, record, present[place]?.metadata);
+        if (record.detailsLoaded) files.get(record.path)?.noteTakenIn();
       }
       // An interrupted scan leaves the settling of new files to the next one.
       for (const [path, fingerprint] of fingerprints)
@@ -130,10 +131,18 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     return { ...record, replaced: true, ...(typed && { metadata: typed }) };
   }
 
-  /** A save may have changed the file's size and time since the scan looked at them. */
+  /**
+   * A save may have changed the file's size and time since the scan looked at them, and an inspection that did not wait
+   * for the scan may have read it since.
+   */
   function withCurrentState(record: AssetRecord, files: FreshReads['files']): AssetRecord {
     const state = isSaved(files, record.path) && statSync(record.path, { throwIfNoEntry: false });
-    return state ? { ...record, size: state.size, modified: state.mtime.toISOString() } : record;
+    const newer = files.get(record.path)?.isOutdated() && getDatabase()?.readAsset(record.path);
+    return {
+      ...record,
+      ...(state && { size: state.size, modified: state.mtime.toISOString() }),
+      ...(newer && { ...newer, detailsLoaded: true }),
+    };
   }
 
   /** False when the scan was cancelled. */
@@ -164,8 +173,10 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     const registered = getDatabase()?.registerAssets(
       present.map(({ replaced, ...record }) => withCurrentState(record, files)),
     );
-    for (const [index, record] of present.entries())
+    for (const [index, record] of present.entries()) {
       Object.assign(record, registered?.[index], { detailsLoaded: true });
+      files.get(record.path)?.noteTakenIn();
+    }
   }
 
   /** Names the nearest place where nothing names one. False when the scan was cancelled. */
@@ -223,6 +234,6 @@ const isStillThere =
   ({ path }: AssetRecord): boolean =>
     files.get(path)?.tracked.path === path;
 
-const isSaved = (files: FreshReads['files'], path: string): boolean => files.get(path)?.tracked.isSaved === true;
+const isSaved = (files: FreshReads['files'], path: string): boolean => files.get(path)?.isSaved() === true;
 
 const hasLocation = ({ metadata }: Pick<AssetRecord, 'metadata'>): boolean => Boolean(metadata?.location?.trim());

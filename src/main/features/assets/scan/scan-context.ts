@@ -16,6 +16,8 @@ export interface ScanContext {
   /** The page's window; null for work without a page. */
   window: DesktopWindow | null;
   isCancelled(): boolean;
+  /** When it began to look at files (`performance.now()`): what was saved since counts more than what it reads. */
+  since: number;
   /** The remembered answer to the duplicate question, once the user has asked to remember it. */
   duplicateMetadataChoice?: number;
 }
@@ -79,6 +81,7 @@ export const quietScan = (): ScanContext => ({
   events: { count() {}, progress() {}, assets() {} },
   window: null,
   isCancelled: () => false,
+  since: performance.now(),
 });
 
 /** Holds a scan's events back until its turn; work that runs ahead then tells the page in the usual order. */

@@ -86,10 +86,22 @@ async function runBatch(page: PortalPage, entries: AerialEntry[], hosts: Amazing
     }
     throw new PortalError(failures.noInput, 'browser-user-action');
   };
+  /** Earlier uploads may appear in the list only after a while. */
+  const readEarlierText = async (): Promise<string> => {
+    const end = Date.now() + INPUT_WAIT_MS;
+    let last: string | undefined;
+    while (true) {
+      checkSession();
+      const text = await ending.step(() => readText(page));
+      if (text === last || Date.now() >= end) return text;
+      last = text;
+      await ending.pause(READING_MS);
+    }
+  };
   const attach = async () => {
     await ending.step(() => loadPage(page, uploadUrl(hosts)));
     await waitForInput();
-    earlierText = await ending.step(() => readText(page));
+    earlierText = await readEarlierText();
     const files = entries.map(({ item }) => item.filePath);
     isAttached = true;
     await setFileInput(page, ending, { selector: 'input[type=file]', files, noInput: failures.inputGone });

@@ -49,5 +49,9 @@ test('a page is quiet from the end of its last part on, whatever else it tells i
   vi.setSystemTime(9000);
   begin('https://statistics.test', 2000);
   expect(quietSince()).toBe(5000);
+  // The connection is lost before the first byte of the next part.
+  page.fire('Network.requestWillBeSent', { requestId: 'lost', request: { url: 'https://store.test/2' } });
+  page.fire('Network.loadingFailed', { requestId: 'lost' });
+  expect(quietSince()).toBe(9000);
   vi.useRealTimers();
 });

@@ -37,9 +37,11 @@ const inspection = inPage(`
   const isShown = (selector, root) => all(selector, root).some(hasBox);
   const fields = all('input').filter(hasBox);
   const hasPassword = isShown('input[type="password"]');
-  const hasIdentity = fields.some((field) => field.autocomplete === 'username' || field.type === 'email');
+  // A field may have several hints, as in "username webauthn".
+  const hasHint = (field, hint) => field.autocomplete.split(' ').includes(hint);
+  const hasIdentity = fields.some((field) => hasHint(field, 'username') || field.type === 'email');
   const needsUser = fields.some(
-    (field) => field.autocomplete === 'one-time-code' || /otp|verification/i.test(field.name + ' ' + field.id),
+    (field) => hasHint(field, 'one-time-code') || /otp|verification/i.test(field.name + ' ' + field.id),
   );
   const form = all('form').find((one) => isShown('input[type="password"]', one));
   const errors = '[role="alert"], [aria-live="assertive"], [aria-invalid="true"], [class*="error" i]';

@@ -10,7 +10,7 @@ import type { AgencyConnections } from '../../agencies/types.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
-import { type RemoteTarget, remoteTargetOf } from './remote-target.ts';
+import { type RemoteTarget, remoteNameOf, remoteTargetOf } from './remote-target.ts';
 import type { RestingPlaces } from './resting-places.ts';
 import type { SourceFile } from './source-files.ts';
 import { failureCodeOf, failureOf, isConnectionFailure, isMissing, UploadFailure } from './upload-failure.ts';
@@ -25,6 +25,7 @@ interface RunnerDependencies {
   uploadLog: UploadLog;
   discardUploadDiagnostic(jobId: number): void;
   isAccountAuthenticated(): boolean;
+  isReadAhead(path: string): boolean;
   readSource(path: string, signal: AbortSignal): Promise<SourceFile>;
   handleInternetOutage: InternetOutage['handleInternetOutage'];
   recordAgencyConnectionResult: AgencyConnections['recordAgencyConnectionResult'];
@@ -100,23 +101,43 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   async function claimAndDeliver(run: UploadRun): Promise<Delivery | null> {
     const { job, signal, log } = run;
     log('preflight.started');
-    const { remoteName } = remoteTargetOf(job, await dependencies.checkUpload(job));
-    const lock = `${job.agency}\0${remoteName}`.toLowerCase();
-    if (active.remoteTargetLocks.has(lock)) return null;
-    active.remoteTargetLocks.add(lock);
+    // Reading a whole file to find that it may not go would be in vain; one that is read already is checked below.
+    if (!dependencies.isReadAhead(job.sourcePath)) await dependencies.checkUpload(job);
+    const remoteName = remoteNameOf(job);
+    const locks = createLocks(job.agency);
+    if (!locks.take(remoteName)) return null;
     try {
       const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => nullWhileAway(job, error));
       if (!source) return null;
       // By now the file may hold other words, or another picture.
       const info = await dependencies.checkUpload(job);
       requireSameFile(job, info, source);
+      // Of two files with the same content, the second one is refused once the first has arrived.
+      if (!locks.take(source.fingerprint) && !job.allowDuplicateUpload) return null;
       requireNewFile(job, source);
       const target = remoteTargetOf(job, info);
       if (run.isStopped() || !claim(run, info, target, source)) return null;
       return await dependencies.deliver({ ...run, info, target, source });
     } finally {
-      active.remoteTargetLocks.delete(lock);
+      locks.release();
     }
+  }
+
+  /** Names and contents that no other upload may bring to the agency meanwhile. */
+  function createLocks(agency: string) {
+    const taken: string[] = [];
+    return {
+      take(what: string): boolean {
+        const lock = `${agency}\0${what}`.toLowerCase();
+        if (active.remoteTargetLocks.has(lock)) return false;
+        active.remoteTargetLocks.add(lock);
+        taken.push(lock);
+        return true;
+      },
+      release(): void {
+        for (const lock of taken) active.remoteTargetLocks.delete(lock);
+      },
+    };
   }
 
   /** With its whole folder gone, a file waits for its disk and keeps its attempts. */
@@ -151,10 +172,12 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
 
   /** Also after a pause: what the agency has is not sent again. */
   function complete({ job, log }: UploadRun, { bytesSent, recovered = false, connectionType }: Delivery): void {
-    getDatabase()?.completeUploadJob(job.id, bytesSent);
+    getDatabase()?.inOneCommit(() => {
+      getDatabase()?.completeUploadJob(job.id, bytesSent);
+      unharmed(() => dependencies.reportUploadOutcome(job, { outcome: 'completed' }));
+      unharmed(() => dependencies.recordAgencyConnectionResult(job.agency, true, connectionType));
+    });
     dependencies.resting.wake([job.agency]);
-    unharmed(() => dependencies.reportUploadOutcome(job, { outcome: 'completed' }));
-    unharmed(() => dependencies.recordAgencyConnectionResult(job.agency, true, connectionType));
     log('job.completed', { bytesSent, recovered });
     tellPages(job);
   }

@@ -2,7 +2,7 @@ import type { UploadSettings } from '../../../../shared/records/upload.ts';
 import { sortWaitingUploadJobs } from '../../../../shared/rules/upload-priority.ts';
 import type { QueuedUpload } from '../../../persistence/operations.ts';
 import { BATCH_LIMIT, planBatch } from '../../portals/amazing-aerials/plan-batch.ts';
-import type { UploadTask } from './queue-state.ts';
+import { isServerSilent, type UploadTask } from './queue-state.ts';
 
 const ADOBE = 'Adobe Stock';
 const GETTY = 'Getty Images / iStock';
@@ -49,7 +49,8 @@ export function nextUploads(
   const limits = limitsOf(waiting, conditions);
   let bytesAhead = 0;
   const isEnough = () => next.soon.length === READ_AHEAD || (next.soon.length >= 2 && bytesAhead > READ_AHEAD_BYTES);
-  let capacity = limits.total - Math.max(uploading.length, tasks.size);
+  const silent = [...tasks.values()].filter(isServerSilent).length;
+  let capacity = limits.total + silent - Math.max(uploading.length, tasks.size);
 
   const batch = new Set(
     running.of(AMAZING_AERIALS) > 0 ? [] : planBatch(waiting.filter(({ agency }) => agency === AMAZING_AERIALS)),

@@ -1,5 +1,6 @@
 import { dirname } from 'node:path';
 import type { UploadSettings } from '../../../../shared/records/upload.ts';
+import { isRetriedByItself } from '../../../../shared/rules/upload-retries.ts';
 import { errorText, isRecord } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { Transfers } from '../../../integrations/transports/types.ts';
@@ -10,8 +11,6 @@ import { nextUploads } from './next-uploads.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
 import type { RestingPlaces } from './resting-places.ts';
 
-const RETRYABLE: readonly (string | null)[] = ['transfer', 'agency-connection'];
-const MOST_ATTEMPTS = 3;
 const FIRST_RETRY_MS = 15_000;
 const LATEST_RETRY_MS = 300_000;
 
@@ -22,6 +21,7 @@ interface PassDependencies {
   resting: RestingPlaces;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
+  noteTrouble(error: unknown): void;
   isAccountAuthenticated(): boolean;
   setUploadSpeedLimit: Transfers['setUploadSpeedLimit'];
   portals: Pick<
@@ -61,7 +61,7 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       if (count > 0) uploadLog('info', 'queue.planned-items-due', { count });
       if (await outage.isOver()) startUploads();
     } catch (error) {
-      console.warn('Upload queue processing error:', errorText(error));
+      reportFailure(error);
     } finally {
       isRunning = false;
     }
@@ -124,6 +124,11 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
     }
   }
 
+  function reportFailure(error: unknown): void {
+    console.warn('Upload queue processing error:', errorText(error));
+    dependencies.noteTrouble(error);
+  }
+
   function retryFailed(library: Library): void {
     for (const job of library.getQueuedUploads()) {
       const delayMs = retryDelay(job);
@@ -143,9 +148,9 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
 }
 
 /** How long a failed job has waited for its next attempt; null when there is none, or none yet. */
-function retryDelay({ stage, failureCode, retryCount, finishedAt }: QueuedUpload): number | null {
-  const isRetried = stage === 'failed' && RETRYABLE.includes(failureCode) && retryCount < MOST_ATTEMPTS;
-  if (!isRetried || !finishedAt) return null;
+function retryDelay(job: QueuedUpload): number | null {
+  const { retryCount, finishedAt } = job;
+  if (!isRetriedByItself(job) || !finishedAt) return null;
   const delayMs = Math.min(LATEST_RETRY_MS, FIRST_RETRY_MS * 2 ** Math.max(0, retryCount - 1));
   return Date.now() - Date.parse(finishedAt) >= delayMs ? delayMs : null;
 }
@@ -154,8 +159,4 @@ function retryDelay({ stage, failureCode, retryCount, finishedAt }: QueuedUpload
 export function readUploadSettings(library: Pick<Library, 'getPreference'>): Partial<UploadSettings> {
   const stored = library.getPreference('uploads.settings');
   return isRecord(stored) ? stored : {};
-}
-
-function reportFailure(error: unknown): void {
-  console.warn('Upload queue processing error:', errorText(error));
 }

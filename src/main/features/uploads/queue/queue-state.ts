@@ -16,7 +16,15 @@ export interface UploadTask {
   id: number;
   agency: string;
   mediaKind: 'photo' | 'video';
+  /** Since when it waits for the first word of its server; absent while it does not. */
+  awaitsServerSince?: number;
 }
+
+const SILENCE_MS = 3000;
+
+/** Nothing is being sent: others need not wait for the half minute after which such a server is given up. */
+export const isServerSilent = ({ awaitsServerSince = Number.POSITIVE_INFINITY }: UploadTask): boolean =>
+  Date.now() - awaitsServerSince >= SILENCE_MS;
 
 export type ActiveUploads = ReturnType<typeof createActiveUploads>;
 
@@ -31,16 +39,23 @@ export function createActiveUploads() {
   const activeUploadClients = new Map<UploadKey, TransferClient>();
   const activeUploadAbortControllers = new Map<UploadKey, AbortController>();
   const activeUploadPromises = new Set<Promise<unknown>>();
+  const activeUploadTasks = new Map<number, UploadTask>();
   return {
     activeUploadClients,
     activeUploadAbortControllers,
     /** Every upload that has been started and not ended, whatever the library says of its job. */
-    activeUploadTasks: new Map<number, UploadTask>(),
+    activeUploadTasks,
     /** Those that go through a web portal. */
     activeUploadMethods: new Map<number, 'browser'>(),
     activeUploadPromises,
-    /** The names being written on the agencies' servers. */
+    /** The names and contents that are on their way to the agencies. */
     remoteTargetLocks: new Set<string>(),
+    /** From the events of its transfer. */
+    noteServer(id: number, event: string): void {
+      const task = activeUploadTasks.get(id);
+      if (event === 'connection.start' && task) task.awaitsServerSince = Date.now();
+      if (event === 'connection.connected') delete task?.awaitsServerSince;
+    },
     /** What becomes of it, `pending` lists it until then. */
     follow(upload: Promise<unknown>): void {
       const settled = upload.catch(() => {}).finally(() => activeUploadPromises.delete(settled));

@@ -22,6 +22,7 @@ export function createTestQueue(getDatabase: () => Library | null, own: Partial<
     getDatabase,
     messages: { toAll: (...[name]) => void told.push(name) },
     uploadLog: (_level, event) => void logged.push(event),
+    noteTrouble: () => {},
     getRecentFailedUploadDiagnostics: () => [],
     discardUploadDiagnostic: () => {},
     uploadCredentialsForAgency: async () => login,

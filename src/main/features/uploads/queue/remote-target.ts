@@ -19,7 +19,7 @@ export function remoteTargetOf(job: NamedJob, { metadata }: Pick<PreflightInfo, 
 }
 
 /** An interrupted upload keeps its first name: under it lies what the server has already. */
-function remoteNameOf(job: NamedJob): string {
+export function remoteNameOf(job: NamedJob): string {
   const { name, ext } = parse(job.filename);
   if (isDreamstimeVector(job)) return safeRemoteName(pairedStem(job) + ext);
   if (isPackaged(job)) return safeRemoteName(`${name}.zip`);

@@ -21,7 +21,7 @@ interface ServerDependencies {
   uploadCredentialsForAgency: AgencyConnections['uploadCredentialsForAgency'];
   hashFile: HashFile;
   getDatabase: GetDatabase;
-  active: Pick<ActiveUploads, 'activeUploadClients'>;
+  active: Pick<ActiveUploads, 'activeUploadClients' | 'noteServer'>;
   broadcastUploadUpdate: UploadNews['broadcastUploadUpdate'];
 }
 
@@ -47,7 +47,10 @@ export function createServerDelivery(dependencies: ServerDependencies) {
       const common = {
         credentials,
         onClient: (client: { close(): void }) => void active.activeUploadClients.set(job.id, client),
-        onLog: log,
+        onLog: (event: string, details: Record<string, unknown>) => {
+          active.noteServer(job.id, event);
+          log(event, details);
+        },
       };
       const sendCompanion = () => uploadVectorCompanion(upload, common, { uploadToAgency, hashFile });
       const is123rfVector = job.agency === '123RF' && /\.eps$/i.test(job.filename);

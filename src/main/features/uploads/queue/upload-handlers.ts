@@ -5,6 +5,8 @@ import type {
   UploadFailureDiagnostic,
   UploadItem,
   UploadJob,
+  UploadJobFilter,
+  UploadStage,
 } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
@@ -17,6 +19,7 @@ import { createScheduling, type SchedulingDependencies } from './schedule-upload
 import type { UploadNews } from './upload-news.ts';
 
 const STOP_MS = 3000;
+const UNFINISHED: UploadStage[] = ['uploading', 'waiting', 'planned', 'failed'];
 
 interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibrary'> {
   state: QueueState;
@@ -53,6 +56,12 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
     }
   };
 
+  const listJobs = (filter?: UploadJobFilter): ListedUploadJob[] => {
+    const withMethod = (job: UploadJob): ListedUploadJob =>
+      Object.assign(job, { uploadMethod: active.activeUploadMethods.get(job.id) ?? null });
+    return (getDatabase()?.getUploadJobs(filter) ?? []).map(withMethod);
+  };
+
   const scheduleUploads = createScheduling({ ...dependencies, requireLibrary });
 
   return {
@@ -60,10 +69,16 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
 
     getUploadJobs: (_caller, filter) => {
       if (!state.uploadsPaused) getDatabase()?.promoteDueUploadJobs();
-      const jobs = getDatabase()?.getUploadJobs(filter) ?? [];
-      const withMethod = (job: UploadJob): ListedUploadJob =>
-        Object.assign(job, { uploadMethod: active.activeUploadMethods.get(job.id) ?? null });
-      return jobs.map(withMethod);
+      return listJobs(filter);
+    },
+    getUploadQueueChanges: (_caller, since) => {
+      if (!state.uploadsPaused) getDatabase()?.promoteDueUploadJobs();
+      const { latest, ids } = getDatabase()?.getUploadChanges(Number(since)) ?? { latest: -1, ids: null };
+      if (!ids) return { latest, isWhole: true, jobs: listJobs({ stages: UNFINISHED }), gone: [] };
+      const changed = ids.length > 0 ? listJobs({ stages: UNFINISHED, ids }) : [];
+      const listed = new Set(changed.map(({ id }) => id));
+      const running = listJobs({ stages: ['uploading'] }).filter(({ id }) => !listed.has(id));
+      return { latest, isWhole: false, jobs: [...running, ...changed], gone: ids.filter((id) => !listed.has(id)) };
     },
     countUploadJobs: (_caller, filter) => getDatabase()?.countUploadJobs(filter) ?? 0,
 

@@ -33,6 +33,8 @@ export interface UploadQueueDependencies extends AgencyConnections, Transfers, A
   getDatabase: GetDatabase;
   messages: Pick<PageMessages, 'toAll'>;
   uploadLog: UploadLog;
+  /** Hears what kept the queue from going on, and stands in no job: the library may be unable to take anything. */
+  noteTrouble(error: unknown): void;
   getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
   discardUploadDiagnostic(jobId: number): void;
   portals: Portals;

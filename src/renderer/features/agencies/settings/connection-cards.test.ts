@@ -77,6 +77,12 @@ test.each([
   expect(button(await openShutterstock(status), 'Remove saved credentials').hidden).toBe(isHidden);
 });
 
+test('a new login can be tested while the system’s store of secrets is locked: the form names the server', async () => {
+  const card = await openShutterstock({ configured: false, secureStorageAvailable: false, platform: 'linux' });
+  const values = [...card.querySelectorAll('input')].map(({ value }) => value);
+  expect(values).toEqual(['', '', 'ftps.example', '21']);
+});
+
 test('one login is tested and saved at both servers of an agency that has two', async () => {
   const asked: string[] = [];
   let isVideoServerUp = false;

@@ -143,8 +143,9 @@ export function createCredentialCard(
 
   async function refresh(): Promise<void> {
     try {
-      const [known] = await Promise.all([options.getStatus(), connections.loadServers()]);
-      show(known);
+      await connections.loadServers();
+      if (!host.value) showEndpoint();
+      show(await options.getStatus());
     } catch (error) {
       status.show(ui('Could not check saved credentials'), 'error');
       console.warn(texts.unreadable, error);
@@ -163,7 +164,7 @@ export function createCredentialCard(
     else status.show(ui('Not connected'));
     // What can no longer be read can still be removed.
     remove.hidden = !configured && !error;
-    if (configured || !host.value) showEndpoint(known);
+    if (configured) showEndpoint(known);
     savedUsername = configured ? name : '';
     savedEndpoint = configured ? endpoint() : '';
     if (name) username.value = name;

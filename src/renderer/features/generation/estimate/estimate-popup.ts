@@ -31,9 +31,10 @@ export function initialize(context: WorkspaceContext): void {
   const isForGetty = () => source.matches(GETTY_BUTTON);
   const hasFreeFailure = () => !isForGetty() && generate.dataset.generationError === 'true';
 
-  function settingsOf(asset: AssetRecord): Partial<AiSettings> {
-    const settings = extensions.getAiSettingsForAsset?.(asset) ?? {};
-    return isForGetty() ? { ...settings, generateGetty: true, generationMode: 'getty' } : settings;
+  function readSettings(): (asset: AssetRecord) => Partial<AiSettings> {
+    const settingsOf = extensions.readAiSettings?.();
+    const forGetty = isForGetty() ? ({ generateGetty: true, generationMode: 'getty' } as const) : {};
+    return (asset) => ({ ...settingsOf?.(asset), ...forGetty });
   }
 
   function requestPrices(): void {
@@ -74,7 +75,7 @@ export function initialize(context: WorkspaceContext): void {
     const note = (text: string) => [heading, element('p', {}, text)];
     if (assets.length === 0) return note(texts.noSelection);
     if (!prices) return note(hasFailed ? texts.pricingUnavailable : texts.loading);
-    const estimate = calculateCreditEstimate(assets, settingsOf, prices);
+    const estimate = calculateCreditEstimate(assets, readSettings(), prices);
     return [heading, ...charges(estimate, prices.getty_units, texts, language)];
   }
 

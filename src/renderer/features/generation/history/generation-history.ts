@@ -11,6 +11,8 @@ interface GenerationHistory {
   card: HTMLElement;
   /** Reads the newest generations again, as soon as the card can be seen. */
   refreshAiGenerationHistory(): void;
+  /** The card is about to be seen: what it shows is read while the page draws the rest. */
+  prepareAiGenerationHistory(): void;
 }
 
 /** The card that lists what was generated on this computer, and puts its words back on their assets. */
@@ -37,10 +39,11 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
   async function load(): Promise<void> {
     isOutdated = false;
     try {
-      const history = await api.getAiGenerationHistory();
+      const reading = api.getAiGenerationHistory();
+      const credits = creditFormat();
+      const history = await reading;
       const { newest, count } = history;
       setText(summary, count === 1 ? ui('1 saved generation') : ui`${count} saved generations`);
-      const credits = creditFormat();
       setText(total, ui`Total credits used: ${credits.format(history.credits)} credits`);
       rows.replaceChildren(...newest.map((record) => rowOf(record, credits)));
       table.hidden = newest.length === 0;
@@ -55,6 +58,10 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
   function refreshAiGenerationHistory(): void {
     isOutdated = true;
     if (isVisible) void load();
+  }
+
+  function prepareAiGenerationHistory(): void {
+    if (isOutdated) void load();
   }
 
   function rowOf(record: AiGenerationRecord, credits: Intl.NumberFormat): HTMLTableRowElement {
@@ -102,10 +109,10 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
 
   new IntersectionObserver((entries) => {
     isVisible = entries.at(-1)?.isIntersecting ?? false;
-    if (isVisible && isOutdated) void load();
+    if (isVisible) prepareAiGenerationHistory();
   }).observe(card);
   whenLanguageChanges(refreshAiGenerationHistory);
-  return { card, refreshAiGenerationHistory };
+  return { card, refreshAiGenerationHistory, prepareAiGenerationHistory };
 }
 
 /** In the page's language. Making a format takes longer than drawing a row. */

@@ -42,7 +42,13 @@ export function connectSettingsHelp(regions: readonly HTMLElement[]): void {
   document.addEventListener('pointerdown', ({ target }) => {
     if (!(target instanceof Element && target.closest('.help-button'))) hideHelp();
   });
-  document.addEventListener('keydown', ({ key }) => key === 'Escape' && hideHelp());
+  const hideByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !active) return;
+    // The first press is for the explanation; the next one leaves the settings.
+    event.preventDefault();
+    hideHelp();
+  };
+  document.addEventListener('keydown', hideByKey, { capture: true });
   window.addEventListener('resize', hideHelp);
   document.addEventListener('scroll', hideHelp, true);
 }

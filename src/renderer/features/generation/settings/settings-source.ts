@@ -22,8 +22,11 @@ export interface SettingsSources {
   sourceForAsset(asset: AssetRecord): AiSettingsSource;
   /** What is stored for the asset, its preset or all assets. */
   storedSettings(asset: AssetRecord): Readonly<Record<string, unknown>>;
-  /** What applies to the asset now, with what the forms hold and could not be stored. */
-  getAiSettingsForAsset(asset: AssetRecord): AiSettings;
+  /**
+   * Answers what applies to an asset now, with what the forms hold and could not be stored. For hundreds of assets they
+   * are read once: ask it only while nobody can have changed them.
+   */
+  readAiSettings(): (asset: AssetRecord) => AiSettings;
 }
 
 export const GLOBAL: AiSettingsSource = { type: 'global', value: 'global', name: ui('Global') };
@@ -62,11 +65,14 @@ export function createSettingsSources(
       if (preset) return preset.settings;
       return type === 'custom' ? (asset.metadata?.aiSettings ?? {}) : global.current();
     },
-    getAiSettingsForAsset(asset) {
-      const { type, preset } = sourceForAsset(asset);
-      if (preset) return normalizeSettings(preset.settings);
-      if (type === 'global') return normalizeSettings(readForm(global.form.node));
-      return normalizeSettings(isInForm(asset) ? readForm(assetForm.node) : asset.metadata?.aiSettings);
+    readAiSettings() {
+      const globalSettings = normalizeSettings(readForm(global.form.node));
+      return (asset) => {
+        const { type, preset } = sourceForAsset(asset);
+        if (preset) return normalizeSettings(preset.settings);
+        if (type === 'global') return { ...globalSettings };
+        return normalizeSettings(isInForm(asset) ? readForm(assetForm.node) : asset.metadata?.aiSettings);
+      };
     },
   };
 }

@@ -66,11 +66,12 @@ export function createSourceSelectors({ bindings }: WorkspaceContext, parts: Par
     const assets = targets();
     const keys = assets.map(assetKey);
     const isSame = keys.length === shownTargets.length && keys.every((key, place) => key === shownTargets[place]);
-    if (!isSame) setText(status, '');
     shownTargets = keys;
     const [first = GLOBAL, ...others] = assets.map(sources.sourceForAsset);
     const isMixed = others.some(({ value }) => value !== first.value);
     const source = isMixed ? MIXED : first;
+    // What it says of the last choice no longer holds.
+    if (!isSame || source.value !== select.value) setText(status, '');
     refreshOptions(isMixed);
     for (const one of [select, quickSelect]) {
       one.value = source.value;

@@ -16,7 +16,7 @@ export function initialize({ actions, bindings }: WorkspaceContext): void {
   const card = document.getElementById('inspector-layout-card');
   if (!parts || !card) return;
   const { shell, heading, metadataPanel, technicalCard } = parts;
-  const steps = createWorkflowSteps(parts);
+  const steps = createWorkflowSteps(parts, () => actions.renderAgencies());
   heading.after(steps.node);
   const generateLine = element('div', { className: 'inspector-generate-line' });
   const detached = bindings.inspectorPopout ? createDetachedOverview(parts, steps.node) : null;
@@ -80,7 +80,7 @@ function storedLayout(): Layout {
 
 /** Without a line of its own above the steps, the row that generates stands in the panel. */
 function arrangeSteps(parts: LayoutParts, generateLine: HTMLElement | null, steps: HTMLElement): void {
-  const { generateRow, metadataPanel, pasteButton, copyActions, sourceRow, locationRow } = parts;
+  const { generateRow, metadataPanel, pasteButton, copyActions, sourceRow, useGlobal, locationRow } = parts;
   if (generateLine) {
     steps.before(generateLine);
     generateLine.append(generateRow, ...(pasteButton ? [pasteButton] : []));
@@ -89,18 +89,20 @@ function arrangeSteps(parts: LayoutParts, generateLine: HTMLElement | null, step
   }
   if (copyActions) parts.keywords.append(copyActions);
   if (sourceRow) parts.sourceSlot.append(sourceRow);
+  if (useGlobal) useGlobal.hidden = false;
   locationRow?.classList.add('workflow-describe');
   if (locationRow) parts.description.after(locationRow);
 }
 
 function arrangeTabs(parts: LayoutParts, generateLine: HTMLElement): void {
-  const { generateRow, pasteButton, copyActions, sourceRow, locationRow, afterLocation, aiPanel, tabs, shell } = parts;
+  const { generateRow, pasteButton, copyActions, sourceRow, useGlobal, locationRow, afterLocation, tabs, shell } =
+    parts;
   parts.review.before(generateRow);
   generateLine.remove();
   if (copyActions) generateRow.append(copyActions);
   if (pasteButton) tabs.append(pasteButton);
-  const inherit = aiPanel.querySelector('.ai-inherit-wrap');
-  if (sourceRow) inherit?.before(sourceRow);
+  if (sourceRow) useGlobal?.before(sourceRow);
+  if (useGlobal) useGlobal.hidden = true;
   locationRow?.classList.remove('workflow-describe');
   if (locationRow) afterLocation?.before(locationRow);
   if (shell.dataset.workflowStep === undefined) return;

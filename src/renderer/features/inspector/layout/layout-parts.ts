@@ -57,6 +57,8 @@ function findParts() {
     generateRow,
     sourceRow: document.querySelector<HTMLElement>('.ai-source-row'),
     sourceSlot,
+    /** "Use global settings": the list of sources takes its place where both would stand together. */
+    useGlobal: document.querySelector<HTMLElement>('.ai-inherit-wrap'),
     title,
     description,
     locationRow,

@@ -17,8 +17,11 @@ interface WorkflowSteps {
   show(step: Step): void;
 }
 
-/** The second layout shows the form in steps. The style sheet knows which sections belong to which. */
-export function createWorkflowSteps(parts: LayoutParts): WorkflowSteps {
+/**
+ * The second layout shows the form in steps. The style sheet knows which sections belong to which; `onShown` follows each
+ * change of the panel.
+ */
+export function createWorkflowSteps(parts: LayoutParts, onShown: () => void): WorkflowSteps {
   const { shell, metadataPanel, deliveryPanel, aiPanel } = parts;
   const buttons = Object.entries(steps).map(([step, label], index) => {
     const button = element(
@@ -42,6 +45,7 @@ export function createWorkflowSteps(parts: LayoutParts): WorkflowSteps {
       if (isCurrent) button.setAttribute('aria-current', 'step');
       else button.removeAttribute('aria-current');
     }
+    onShown();
   }
 
   const back = element('button', { type: 'button', className: 'button quiet workflow-back' }, ui('← Back to Describe'));

@@ -12,6 +12,10 @@ export function createOriginalViewer(
   dialog.addEventListener('click', ({ target }) => {
     if (target === dialog) dialog.close();
   });
+  // The buttons beside a photo are for the mouse: Tab would lead out of the page, where no other key works.
+  dialog.addEventListener('keydown', (event) => {
+    if (event.key === 'Tab' && !dialog.querySelector('video')) event.preventDefault();
+  });
   dialog.addEventListener('close', () => {
     state.inspector.originalImageFitObserver?.disconnect();
     state.inspector.originalImageFitObserver = null;

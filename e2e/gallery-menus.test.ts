@@ -43,6 +43,18 @@ test('photos are sorted by keyboard, and playing a film closes the menu', async 
   await page.locator('.sort-popover').waitFor({ state: 'hidden' });
 });
 
+test('the Sort button is a sign with a tooltip where its text has no room', async () => {
+  stage = await openStage({ width: 1120, height: 720, storage: { 'ferlane.language': 'es' } });
+  const { page } = stage;
+  const sort = page.locator('.header-actions .secondary').first();
+  const width = async () => (await sort.boundingBox())?.width ?? 0;
+  await expect.poll(width).toBe(28);
+  expect(await sort.getAttribute('title')).toBe('Ordenar: Fecha de modificación (más reciente)');
+  expect(await page.locator('.workspace').evaluate((node) => node.scrollWidth - node.clientWidth)).toBe(0);
+  await page.setViewportSize({ width: 1500, height: 930 });
+  await expect.poll(width).toBeGreaterThan(200);
+});
+
 test('photos are filtered with the arrow keys, and the gallery behind the menu stays where it is', async () => {
   stage = await openStage({ width: 1120, height: 720 });
   const { page } = stage;

@@ -85,6 +85,10 @@ test('a photo gets its words, for the price that was shown, and gets earlier one
   await page.locator('.app-confirm-ok').click();
   await expect.poll(() => card.innerText()).toContain(`Restored the metadata of ${name}.`);
   await expect.poll(() => titles()[name]).toBe(first);
+  await page.evaluate(() => {
+    document.documentElement.lang = 'de';
+  });
+  await expect.poll(() => card.locator('td').first().innerText()).toMatch(/^\d\d\.\d\d\.\d{4}, /);
 });
 
 test('photos keep their paid words although they are renamed and the program is killed meanwhile', async () => {

@@ -55,10 +55,10 @@ test('a lost body is not replaced by another one', async () => {
 
 test('a body that goes while the next one is written stops nothing', async () => {
   const store = open();
-  await store.payload(await begin(store), async () => parts);
+  const next = await begin(store);
+  mkdirSync(`${statePath}.payloads`);
   // Listed, but gone when it is looked at.
   symlinkSync('gone', join(`${statePath}.payloads`, 'b.json'));
-  const next = await begin(store, '/photos/lake.jpg');
   await expect(store.payload(next, async () => parts)).resolves.toMatchObject({ operation: { phase: 'submitting' } });
 });
 

@@ -80,6 +80,8 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
   const folder = `${statePath}.payloads`;
   const snapshotOf = ({ operation_id }: Pick<PendingOperation, 'operation_id'>) => `${sha256(operation_id)}.json`;
   let isTidy = false;
+  /** The bodies on disk, by the names of their files, once they were listed: hundreds of generations ask for them. */
+  let keptSizes: Map<string, number> | null = null;
 
   async function read(): Promise<OperationState> {
     const text = await readIfThere(statePath);
@@ -134,11 +136,8 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
   }
 
   async function writeSnapshot(operation: PendingOperation, body: Buffer): Promise<void> {
-    const names = await readdir(folder).catch(() => []);
-    // Another operation's body goes as soon as the server has its job.
-    const sizeOf = (name: string) => stat(join(folder, name)).then(({ size }) => size, noneIfGone);
-    const sizes = await Promise.all(names.map(sizeOf));
-    const total = sizes.reduce((sum, size) => sum + size, body.length);
+    keptSizes ??= await readSizes();
+    const total = [...keptSizes.values()].reduce((sum, size) => sum + size, body.length);
     if (total > maxPayloadBytes) {
       throw new Error(
         ui(
@@ -147,6 +146,14 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
       );
     }
     await replaceFile(join(folder, snapshotOf(operation)), body);
+    keptSizes.set(snapshotOf(operation), body.length);
+  }
+
+  async function readSizes(): Promise<Map<string, number>> {
+    const names = await readdir(folder).catch(() => []);
+    // Another operation's body goes as soon as the server has its job.
+    const sizeOf = (name: string) => stat(join(folder, name)).then(({ size }) => size, noneIfGone);
+    return new Map(await Promise.all(names.map(async (name) => [name, await sizeOf(name)] as const)));
   }
 
   async function prepareSubmission(
@@ -157,8 +164,10 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     return { settings: parts.settings, body: submissionOf(operation_id, parts) };
   }
 
-  const dropSnapshot = (operation: PendingOperation) =>
-    rm(join(folder, snapshotOf(operation)), { force: true }).catch(() => {});
+  async function dropSnapshot(operation: PendingOperation): Promise<void> {
+    await rm(join(folder, snapshotOf(operation)), { force: true }).catch(() => {});
+    keptSizes?.delete(snapshotOf(operation));
+  }
 
   return {
     resolve: (file, accountId, legacy) =>

@@ -13,6 +13,7 @@ import { startTestServers } from '../src/main/integrations/transports/servers.fi
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import { completeMetadata, sampleAsset } from '../src/main/persistence/library.fixture.ts';
 import type { Library } from '../src/main/persistence/operations.ts';
+import { createWorkerClient } from '../src/main/platform/worker-client.ts';
 import type { FileServer } from '../tools/agency-servers/file-server.ts';
 import { unpackServerPrograms } from '../tools/agency-servers/server-programs.ts';
 import { CALLER, createService } from './assets.ts';
@@ -41,7 +42,10 @@ export async function run(print: PrintRow): Promise<void> {
 /** From the click to the last confirmed file, beside a program that does nothing else. */
 async function sendPhotos(root: string, print: PrintRow): Promise<void> {
   const servers = await startTestServers();
-  const library = new AssetDatabase(join(root, 'ferlane.sqlite'));
+  const checkpoint = createWorkerClient<string, void>(
+    resolve('dist/src/main/persistence/database/checkpoint.worker.js'),
+  );
+  const library = new AssetDatabase(join(root, 'ferlane.sqlite'), checkpoint);
   try {
     const { login, folder } = servers.byName.FTP;
     const photos = join(root, 'photos');

@@ -95,9 +95,12 @@ export function createGettyUploader({
     const { page, traffic, ending } = run;
     const stopWatching = page.window.on('loaded', () => ending.end(new PageLeft()));
     const onAttached = (files: AttachedFile[], names: string[]) => sending.begin(run, files, names);
+    const address = page.window.url();
     await deliver({ run, cache, ...batch, entries, onAttached })
       .catch((error) => {
-        if (error instanceof PageLeft) ending.end(error);
+        // Whatever fails on the page that came in its place says nothing of the files.
+        if (error instanceof PageLeft || page.window.url() !== address) ending.end(new PageLeft());
+        ending.check();
         throw error;
       })
       .finally(stopWatching);

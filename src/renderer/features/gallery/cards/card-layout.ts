@@ -1,4 +1,5 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import { afterNextFrame } from '../../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
 import type { GalleryDependencies } from '../dependencies.ts';
@@ -12,6 +13,7 @@ import { keepPlace } from './kept-place.ts';
 const FOOTER_HEIGHT = 24;
 /** Too little for the agencies' names. */
 const NARROW = 150;
+const FOOTERS_MS = 4;
 /** Cards of the list view that are drawn together. */
 const LISTED_TOGETHER = 5;
 
@@ -33,15 +35,18 @@ export function createCardLayout(
     side: 'height',
     getHost: () => deps.grid,
     getScroller: () => deps.assetWorkspace,
-    itemFor(asset, index, present) {
+    itemFor(asset, index, present, isSeen) {
       const card = present ?? cards.create(asset);
       cards.update(card, asset, index);
-      if (present) cards.updateFooter(card, asset);
+      if (present && isSeen) cards.updateFooter(card, asset);
+      else if (present) updateFooterSoon(card);
       return card;
     },
     onDrawn: takeRow,
     onLateItems: () => deps.markDrawnItems(),
   });
+  /** Cards off the screen whose footers may be out of date. */
+  const waiting = new Set<HTMLElement>();
   let isFollowingScrolling = false;
   let shownMetrics: GridMetrics | null = null;
   let groupedSize = '';
@@ -49,6 +54,25 @@ export function createCardLayout(
 
   const isJustified = () => deps.grid.classList.contains('justified-grid');
   const assetOf = (card: HTMLElement) => assets.items[Number(card.dataset.assetIndex)];
+
+  function updateFooterSoon(card: HTMLElement): void {
+    if (waiting.size === 0) afterNextFrame(updateWaiting);
+    waiting.add(card);
+  }
+
+  /** A few after each frame. */
+  function updateWaiting(): void {
+    const end = performance.now() + FOOTERS_MS;
+    for (const card of waiting) {
+      if (performance.now() > end) {
+        afterNextFrame(updateWaiting);
+        return;
+      }
+      waiting.delete(card);
+      const asset = card.isConnected && assetOf(card);
+      if (asset) cards.updateFooter(card, asset);
+    }
+  }
 
   function renderLightGrid(list: AssetRecord[]): void {
     const metrics = measure();

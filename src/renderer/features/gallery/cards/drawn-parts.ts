@@ -1,9 +1,10 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { afterNextFrame } from '../../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
-import { type AssetIndex, assetIndex } from '../../../runtime/keys.ts';
+import { type AssetIndex, assetIndex, assetKey } from '../../../runtime/keys.ts';
 import { placeChildren, removeAfter } from '../../../runtime/place-children.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
+import { createAssetPlaces } from '../../records/asset-lookup.ts';
 import { cardKey } from './drawn-cards.ts';
 
 /** What is drawn together: a row of cards, or a stretch of the filmstrip. */
@@ -25,8 +26,11 @@ interface PartsOptions {
   side: 'height' | 'width';
   getHost(): HTMLElement;
   getScroller(): HTMLElement;
-  /** The item of an asset, brought up to date; a `present` one stands for it already. */
-  itemFor(asset: AssetRecord, index: AssetIndex, present: HTMLElement | undefined): HTMLElement;
+  /**
+   * The item of an asset, brought up to date; a `present` one stands for it already. What of it costs much can wait
+   * until after the frame unless it is on the screen.
+   */
+  itemFor(asset: AssetRecord, index: AssetIndex, present: HTMLElement | undefined, isSeen: boolean): HTMLElement;
   /** The items stand in the page. */
   onDrawn(part: Part, items: HTMLElement[]): void;
   /** Items were drawn without a rendering, and know nothing of the selection. */
@@ -53,6 +57,7 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
   const { className, side, getHost, getScroller } = options;
   const [start, end] = side === 'height' ? (['top', 'bottom'] as const) : (['left', 'right'] as const);
   const keys = new WeakMap<Element, string>();
+  const placeOf = createAssetPlaces(state);
   let parts: Part[] = [];
   let isDrawingSoon = false;
   /** Of every shown asset, drawn or not. */
@@ -63,11 +68,10 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     const host = getHost();
     if (parts[0]?.element.parentNode !== host) parts = [];
     const items = new Map(drawnItems().map((item) => [keys.get(item) ?? '', item]));
-    const indexes = new Map(state.assets.items.map((asset, index) => [asset, assetIndex(index)]));
     places = new Map();
     parts = plans.map((plan, position) => {
       for (const asset of plan.assets) {
-        places.set(cardKey(asset), { index: indexes.get(asset) ?? assetIndex(-1), part: position });
+        places.set(cardKey(asset), { index: placeOf(assetKey(asset)) ?? assetIndex(-1), part: position });
       }
       return planned(plan, parts[position]);
     });
@@ -109,7 +113,8 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     // Everything is measured before the first change.
     const lengths = left.map(({ element }) => element.getBoundingClientRect()[side]);
     const fresh = items ? wanted : wanted.filter(({ isDrawn }) => !isDrawn);
-    for (const part of fresh) fill(part, items);
+    const onScreen = new Set(parts.slice(...seen));
+    for (const part of fresh) fill(part, onScreen.has(part), items);
     left.forEach((part, position) => {
       part.isDrawn = false;
       part.element.style[side] = `${lengths[position]}px`;
@@ -128,11 +133,11 @@ export function createDrawnParts({ state }: Pick<WorkspaceContext, 'state'>, opt
     });
   }
 
-  function fill(part: Part, present?: Map<string, HTMLElement>): void {
+  function fill(part: Part, isSeen: boolean, present?: Map<string, HTMLElement>): void {
     const items = part.assets.map((asset) => {
       const key = cardKey(asset);
       const index = places.get(key)?.index ?? assetIndex(-1);
-      const item = options.itemFor(state.assets.items[index] ?? asset, index, present?.get(key));
+      const item = options.itemFor(state.assets.items[index] ?? asset, index, present?.get(key), isSeen);
       present?.delete(key);
       if (key) keys.set(item, key);
       return item;

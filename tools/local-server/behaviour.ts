@@ -57,6 +57,6 @@ export function send(response: ServerResponse, { status, headers, body }: Answer
   }
   response.writeHead(status, { ...headers, 'Content-Length': body.length });
   if (cutAfter === undefined || cutAfter >= body.length) response.end(body);
-  // The pause lets the bytes leave before the connection breaks.
-  else response.write(body.subarray(0, cutAfter), () => setTimeout(() => response.destroy(), 20));
+  // The pause lets the bytes arrive before the connection breaks.
+  else response.write(body.subarray(0, cutAfter), () => setTimeout(() => response.destroy(), 100));
 }

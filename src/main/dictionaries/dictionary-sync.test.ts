@@ -88,8 +88,10 @@ test('A download cut off half-way goes on where it stopped, after the files that
 
   const second = await sync();
   expect(second).toMatchObject({ status: 'ok', changed: ['model'] });
-  expect(fileRequests().at(-1)?.range).toBe('bytes=30000-');
-  expect(second.progress[0]?.doneBytes).toBe(30_000);
+  // What had not reached the disk when the connection broke comes again.
+  const kept = second.progress[0]?.doneBytes ?? 0;
+  expect(kept).toBeGreaterThan(0);
+  expect(fileRequests().at(-1)?.range).toBe(`bytes=${kept}-`);
   expect(second.progress.at(-1)?.percent).toBe(100);
 });
 

@@ -38,7 +38,7 @@ export function createLastSaves(
       const { databaseSaved, error } = await saves.saveMetadata(asset, options);
       return databaseSaved ? '' : (error ?? refusal);
     } catch (error) {
-      return isDiskFullError(error) ? ui('Disk is full') : errorText(error) || refusal;
+      return isDiskFullError(error) ? 'Disk is full' : errorText(error) || refusal;
     }
   }
 

@@ -63,9 +63,10 @@ const stretchLength = 1024 * 1024;
 function createOutlet(put: (text: string, isLast: boolean) => Promise<unknown>): (text: string) => void {
   const queue: string[] = [];
   let isBusy = false;
+  // Goes on from one text to the next: a long answer comes as many short ones.
+  let stretch = 0;
   const drain = async () => {
     isBusy = true;
-    let stretch = 0;
     for (let text = queue.shift(); text !== undefined; text = queue.shift()) {
       for (const slice of slices(text)) {
         const taken = put(slice.text, slice.isLast);

@@ -3,19 +3,21 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { showConfirmDialog } from './confirm-dialog.ts';
 
 const question = { message: 'Replace <b>12</b> titles?', confirmLabel: 'Continue', cancelLabel: 'Cancel' };
-const dialog = () => document.querySelector<HTMLDialogElement>('.app-confirm');
+const dialog = () => document.querySelector('.app-confirm');
 const press = (key: string) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+// Not known to the test's page.
+Object.assign(HTMLElement.prototype, { showPopover: () => {} });
 
-afterEach(() => dialog()?.close());
+afterEach(() => void press('Escape'));
 
 test.each([
   ['.app-confirm-ok', true],
   ['.app-confirm-cancel', false],
-  [null, false],
+  ['', false],
 ])('%s answers %s', async (button, answer) => {
   const asked = showConfirmDialog(question);
   if (button) document.querySelector<HTMLButtonElement>(button)?.click();
-  else dialog()?.close();
+  else press('Escape');
   expect(await asked).toBe(answer);
   expect(dialog()).toBeNull();
 });
@@ -28,8 +30,20 @@ test('no shortcut runs while it is open, and its message is plain text', async (
   expect(shortcut).not.toHaveBeenCalled();
   expect(dialog()?.querySelector('p')?.textContent).toBe(question.message);
 
-  dialog()?.close();
+  press('Escape');
   await asked;
   press('a');
   expect(shortcut).toHaveBeenCalledOnce();
+});
+
+test('the focus stays in the question, and goes back where it was', async () => {
+  const fields = [document.createElement('input'), document.createElement('input')];
+  document.body.append(...fields);
+  fields[0]?.focus();
+  const asked = showConfirmDialog(question);
+  fields[1]?.focus();
+  expect(document.activeElement?.className).toBe('app-confirm-ok');
+  press('Escape');
+  await asked;
+  expect(document.activeElement).toBe(fields[0]);
 });

@@ -6,34 +6,55 @@ interface Question {
   cancelLabel: string;
 }
 
-/** Asks inside the page, in texts of the page's language. Yes only when the confirm button is pressed; no other key handler runs meanwhile. */
+/**
+ * Asks inside the page, in texts of the page's language. Yes only when the confirm button is pressed; no other key
+ * handler runs meanwhile.
+ *
+ * It covers the page by itself. A modal `dialog` would have the browser style every element of the page anew, when it
+ * opens and when it closes: beside hundreds of cards the answer to a click would come several frames late.
+ */
 export function showConfirmDialog({ message, confirmLabel, cancelLabel }: Question): Promise<boolean> {
-  const dialog = element(
-    'dialog',
-    { className: 'app-confirm', translate: 'no', 'aria-label': message },
-    element('p', {}, message),
-  );
-  const answerButton = (className: string, label: string, answer: string) =>
-    element('button', { type: 'button', className, onclick: () => dialog.close(answer) }, label);
-  const cancel = answerButton('app-confirm-cancel', cancelLabel, '');
-  const confirm = answerButton('app-confirm-ok', confirmLabel, 'yes');
-  dialog.append(element('div', { className: 'app-confirm-actions' }, cancel, confirm));
-
-  for (const type of ['click', 'pointerdown', 'mousedown']) {
-    dialog.addEventListener(type, (event) => event.stopPropagation());
-  }
-  const holdKey = (event: Event) => event.stopImmediatePropagation();
-  window.addEventListener('keydown', holdKey, true);
-  document.body.append(dialog);
-  dialog.showModal();
-  // The one that is drawn as the answer to Enter.
-  confirm.focus();
-
+  const focused = document.activeElement;
   return new Promise((resolve) => {
-    dialog.addEventListener('close', () => {
+    const answerButton = (className: string, label: string, answer: boolean) =>
+      element('button', { type: 'button', className, onclick: () => close(answer) }, label);
+    const cancel = answerButton('app-confirm-cancel', cancelLabel, false);
+    const confirm = answerButton('app-confirm-ok', confirmLabel, true);
+    const panel = element(
+      'div',
+      { className: 'app-confirm', role: 'alertdialog', translate: 'no', 'aria-modal': 'true', 'aria-label': message },
+      element('p', {}, message),
+      element('div', { className: 'app-confirm-actions' }, cancel, confirm),
+    );
+    const cover = element('div', { className: 'app-confirm-cover', popover: 'manual' }, panel);
+
+    const holdKey = (event: KeyboardEvent) => {
+      event.stopImmediatePropagation();
+      const isSelectAll = event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey);
+      if (isSelectAll || ['Tab', 'Escape'].includes(event.key)) event.preventDefault();
+      if (event.key === 'Tab') (document.activeElement === confirm ? cancel : confirm).focus();
+      if (event.key === 'Escape') close(false);
+    };
+    const holdFocus = ({ target }: FocusEvent) => {
+      if (target instanceof Node && !cover.contains(target)) confirm.focus();
+    };
+    function close(answer: boolean): void {
       window.removeEventListener('keydown', holdKey, true);
-      dialog.remove();
-      resolve(dialog.returnValue === 'yes');
-    });
+      document.removeEventListener('focusin', holdFocus);
+      cover.remove();
+      if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+      resolve(answer);
+    }
+
+    for (const type of ['click', 'pointerdown', 'mousedown']) {
+      cover.addEventListener(type, (event) => event.stopPropagation());
+    }
+    window.addEventListener('keydown', holdKey, true);
+    document.addEventListener('focusin', holdFocus);
+    // What lies outside an open dialog cannot be pressed.
+    ([...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body).append(cover);
+    cover.showPopover();
+    // The one that is drawn as the answer to Enter.
+    confirm.focus();
   });
 }

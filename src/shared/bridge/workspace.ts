@@ -170,6 +170,8 @@ export const workspaceBridge = {
     setAssetColorGroup: request<(asset: AssetRecord, groupId: string) => ColorGroupResult>(),
     authorizeDuplicateUpload: request<(input: UploadItem) => boolean>(),
     saveAssetMetadata: request<(asset: AssetRecord, options?: ChangedFields) => MetadataSaveResult>(),
+    /** The page closes: from now on the main process alone answers for what it has changed. */
+    saveLastWords: notice<(asset: AssetRecord, options: ChangedFields) => void>(),
   },
   previews: {
     getHeicPreview: request<(filePath: string) => PreviewUrl | null>(),

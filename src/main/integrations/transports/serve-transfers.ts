@@ -51,6 +51,7 @@ export function serveTransfers(transfers: Transfers): void {
         onClient: (client) => void running.set(upload, { client, pausing }),
         onLog: (...values) => tell({ name: 'onLog', values }),
         onResume: (...values) => ask({ name: 'onResume', values }),
+        onRead: () => tell({ name: 'onRead', values: [] }),
         verifySource: () => ask({ name: 'verifySource', values: [] }),
         onProgress(...values) {
           const [, mustBeStored] = values;

@@ -4,6 +4,7 @@ import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
+import type { Transfers } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
@@ -30,6 +31,7 @@ interface RunnerDependencies {
   handleInternetOutage: InternetOutage['handleInternetOutage'];
   recordAgencyConnectionResult: AgencyConnections['recordAgencyConnectionResult'];
   reportUploadOutcome(job: UploadJob, outcome: UploadOutcome): void;
+  getReady?: Transfers['getReady'];
   checkUpload(job: UploadJob): Promise<PreflightInfo>;
   /** Resolves when the agency has everything that belongs to the file. */
   deliver(upload: ClaimedUpload): Promise<Delivery>;
@@ -85,6 +87,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     const generation = state.uploadPauseGeneration;
     active.activeUploadAbortControllers.set(job.id, controller);
     if (goesByBrowser(job.agency, getDatabase)) active.activeUploadMethods.set(job.id, 'browser');
+    else dependencies.getReady?.();
     const { id: jobId, agency, filename, retryCount, fileSizeBytes } = job;
     const run: UploadRun = {
       job,

@@ -86,7 +86,13 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     checkUpload: createUploadCheck(shared),
     deliver: createDelivery({
       getDatabase,
-      server: createServerDelivery(shared),
+      server: createServerDelivery({
+        ...shared,
+        noteSent(id) {
+          active.noteSent(id);
+          void processUploadQueue();
+        },
+      }),
       portals: createPortalDeliveries(shared),
       prepareFile: (upload) => prepareUploadFile(upload, { ...shared, ...silentCopies }),
     }),

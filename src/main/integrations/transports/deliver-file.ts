@@ -1,7 +1,13 @@
 import { ui } from '../../../shared/ui.ts';
 import type { Route } from './agency-routes.ts';
 import { type ServerConnection, ServerError } from './server-connection.ts';
-import { isSourceChanged, TransferError, type TransferOptions, type TransferResult } from './types.ts';
+import {
+  isSourceChanged,
+  TransferError,
+  type TransferJob,
+  type TransferOptions,
+  type TransferResult,
+} from './types.ts';
 
 interface Steps {
   log(event: string, details: Record<string, unknown>): void;
@@ -31,6 +37,10 @@ export async function deliverFile(
 
   await connection.enter(route.folder);
   if (route.folder) log('remote.directory-selected', { directory: route.folder });
+  if (job.isGivenUp) {
+    await removePartial(connection, route, job);
+    return { bytesSent: 0, remoteName: fullName(remoteName) };
+  }
   const existing = await connection.sizeOf(remoteName);
   if (existing !== null && checkExisting(existing, route, options) === 'finished') {
     log('remote.final-file-recovered', { remoteName: fullName(remoteName), bytes: existing });
@@ -120,6 +130,17 @@ interface Partial {
   isUnseen?: boolean;
 }
 
+const partialNames = ({ id }: TransferJob): [current: string, former: string] => [
+  `.ferlane-${id}.part`,
+  `.pellwick-${id}.part`,
+];
+
+/** Job numbers repeat in every library: without bytes sent, a file of this name is another one's. */
+async function removePartial(connection: ServerConnection, { isDirect }: Route, job: TransferJob): Promise<void> {
+  if (isDirect || job.bytesSent === 0) return;
+  for (const name of partialNames(job)) if ((await connection.sizeOf(name)) !== null) await connection.remove(name);
+}
+
 /** What an earlier attempt of this job has left. Anything else under its temporary name goes. */
 async function findPartial(
   connection: ServerConnection,
@@ -128,12 +149,12 @@ async function findPartial(
   log: Steps['log'],
 ): Promise<Partial> {
   const size = job.fileSizeBytes;
-  let name = `.ferlane-${job.id}.part`;
+  const [current, former] = partialNames(job);
+  let name = current;
   // Job numbers repeat in every library: without bytes sent, a file of this name is another one's.
   if (job.bytesSent === 0 || job.resetPartial) return { name, bytes: 0, isUnseen: true };
   let bytes = (await connection.sizeOf(name)) ?? 0;
   if (bytes === 0) {
-    const former = `.pellwick-${job.id}.part`;
     bytes = (await connection.sizeOf(former)) ?? 0;
     if (bytes > 0) name = former;
   }

@@ -77,6 +77,8 @@ export interface TransferJob {
   mediaKind?: 'photo' | 'video';
   /** The file was made anew for this attempt: what an earlier one left on the server is none of its bytes. */
   resetPartial?: boolean;
+  /** Nothing is sent any more: what earlier attempts have left under a temporary name goes. */
+  isGivenUp?: boolean;
 }
 
 export interface TransferResult {

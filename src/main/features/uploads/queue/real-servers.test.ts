@@ -63,6 +63,7 @@ function queuePhoto(agency: string, serverName: ServerName, options: { timeoutMs
       return queue.processUploadQueue();
     },
     stage: (stage: string) => vi.waitFor(() => expect(job()?.stage).toBe(stage), soon),
+    arrived: () => readdirSync(folder),
     /** What the agency has; the next test finds an empty folder. */
     takeArrived() {
       const names = readdirSync(folder);
@@ -163,6 +164,28 @@ it.skipIf(!canServe).each(['My agency', 'Dreamstime'])(
     await test.stage('failed');
     expect(test.job()?.failureCode).toBe('source-changed');
     expect(test.takeArrived().names).toEqual([]);
+  },
+  60_000,
+);
+
+it.skipIf(!canServe)(
+  'of a file that is edited while its upload is paused nothing stays at the agency',
+  async () => {
+    const test = queuePhoto('My agency', 'FTP');
+    const pausing = new Promise((resolve) => {
+      // Some of it has arrived by then.
+      test.at('transfer.progress', () => setTimeout(() => resolve(test.handlers.setUploadsPaused(caller, true)), 100));
+    });
+    await test.processUploadQueue();
+    await pausing;
+    await Promise.all(test.pendingUploads());
+    expect(test.arrived()).toEqual(['.ferlane-1.part']);
+    appendFileSync(test.path, 'edited');
+    await test.handlers.setUploadsPaused(caller, false);
+    await test.processUploadQueue();
+    await test.stage('failed');
+    await vi.waitFor(() => expect(test.arrived()).toEqual([]), soon);
+    test.takeArrived();
   },
   60_000,
 );

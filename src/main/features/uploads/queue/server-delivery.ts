@@ -1,3 +1,4 @@
+import type { UploadJob } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { TransferOptions, Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
@@ -5,7 +6,7 @@ import type { AgencyConnections } from '../../agencies/types.ts';
 import type { HashFile } from './hash-files.ts';
 import type { ClaimedUpload, Delivery } from './job-runner.ts';
 import type { ActiveUploads } from './queue-state.ts';
-import { isDreamstimeVector } from './remote-target.ts';
+import { isDreamstimeVector, type RemoteTarget } from './remote-target.ts';
 import { stateOf } from './source-files.ts';
 import { UploadFailure } from './upload-failure.ts';
 import type { UploadFile } from './upload-file.ts';
@@ -43,6 +44,20 @@ export function createServerDelivery(dependencies: ServerDependencies) {
       }
       log('credentials.available', { credentialsPresent: true });
       return login;
+    },
+
+    /** What the server holds of a file that is another one by now would lie there for ever. */
+    async removePartial(job: UploadJob, target: RemoteTarget): Promise<void> {
+      await uploadToAgency({
+        ...target,
+        job: { ...job, fileSizeBytes: 0, isGivenUp: true },
+        credentials: await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind),
+        fingerprint: '',
+        onClient: () => {},
+        onProgress: () => {},
+        onResume: () => {},
+        verifySource: async () => {},
+      });
     },
 
     async send(upload: ClaimedUpload, file: UploadFile, credentials: UploadCredentials): Promise<Delivery> {

@@ -1,7 +1,7 @@
 import { ui } from '../../../shared/ui.ts';
 import type { Route } from './agency-routes.ts';
 import { type FileUpload, type ServerConnection, ServerError } from './server-connection.ts';
-import { TransferError, type TransferOptions, type TransferResult } from './types.ts';
+import { isSourceChanged, TransferError, type TransferOptions, type TransferResult } from './types.ts';
 
 interface Steps {
   log(event: string, details: Record<string, unknown>): void;
@@ -46,8 +46,8 @@ export async function deliverFile(
   try {
     await verification.result();
   } catch (error) {
-    // No temporary name has kept this one from the agency.
-    if (route.isDirect) await connection.remove(remoteName).catch(() => {});
+    // The agency sees what has no temporary name; and of a changed file nothing can be taken up again.
+    if (route.isDirect || isSourceChanged(error)) await connection.remove(partial.name).catch(() => {});
     throw error;
   }
   await stored;

@@ -1,4 +1,5 @@
 import type { TransferProtocol } from '../../../shared/records/agency.ts';
+import { isRecord } from '../../../shared/values.ts';
 
 /** What the upload queue asks of the transfers. One service for all of them: they share the speed limit. */
 export interface Transfers {
@@ -24,6 +25,9 @@ export class TransferError extends Error {
   }
 }
 
+/** The file is not the one any more that was to be sent. */
+export const isSourceChanged = (error: unknown): boolean => isRecord(error) && error.failureCode === 'source-changed';
+
 export interface TransferOptions {
   job: TransferJob;
   credentials: UploadCredentials;
@@ -44,7 +48,10 @@ export interface TransferOptions {
   /** Gives the connection before it is opened: closing it stops the transfer. */
   onClient(client: TransferClient): void;
   onLog?(event: string, details: Record<string, unknown>): void;
-  /** Asked when everything is sent, before the file gets its final name; a rejection stops the transfer with it. */
+  /**
+   * Asked when everything is sent, before the file gets its final name; a rejection stops the transfer with it. One that
+   * `isSourceChanged` knows also removes from the server what was sent: no attempt could go on from there.
+   */
   verifySource(): Promise<void>;
   signal?: AbortSignal;
 }

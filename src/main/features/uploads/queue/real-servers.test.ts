@@ -155,14 +155,14 @@ it.skipIf(!canServe)(
 );
 
 it.skipIf(!canServe).each(['My agency', 'Dreamstime'])(
-  'a file that is edited on its way to %s never gets its name there',
+  'of a file that is edited on its way to %s nothing stays there',
   async (agency) => {
     const test = queuePhoto(agency, 'FTP');
     test.at('transfer.start', () => appendFileSync(test.path, 'edited'));
     await test.processUploadQueue();
     await test.stage('failed');
     expect(test.job()?.failureCode).toBe('source-changed');
-    expect(test.takeArrived().names).not.toContain('photo_1.jpg');
+    expect(test.takeArrived().names).toEqual([]);
   },
   60_000,
 );

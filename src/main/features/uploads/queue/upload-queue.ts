@@ -113,6 +113,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
       ...shared,
       ...silentCopies,
       processUploadQueue,
+      removePartial: server.removePartial,
       preflightItem: createItemPreflight(shared),
       unconnectedAgencies: createAgencyConnectionCheck(getDatabase, dependencies.uploadCredentialsForAgency),
     }),

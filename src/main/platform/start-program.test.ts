@@ -24,5 +24,5 @@ test('it can be killed, and tells by what it has ended', async () => {
 });
 
 test('one that is not there fails with the reason of the system', async () => {
-  await expect(startProgram('no-such-program', [])).rejects.toMatchObject({ code: 'ENOENT' });
+  await expect(startProgram('no-such-program', [], { env: {} })).rejects.toMatchObject({ code: 'ENOENT' });
 });

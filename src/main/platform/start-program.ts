@@ -1,79 +1,114 @@
-import type { ChildProcessWithoutNullStreams, SpawnOptions } from 'node:child_process';
+import { type ChildProcess, type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { Readable, Writable } from 'node:stream';
-import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
 
 /** Inputs and outputs are always pipes. */
-type Options = Pick<SpawnOptions, 'detached' | 'env' | 'windowsHide'>;
-
-interface Start {
-  port: MessagePort;
-  program: string;
-  args: string[];
-  options: Options;
+interface Options {
+  env: NodeJS.ProcessEnv;
+  detached?: boolean;
+  windowsHide?: boolean;
 }
 
-/** What the thread tells of a program; null is the end of an output. */
+/** To the starter: a program to be started, or what its standard input gets; null is its end. */
+type Order = { id: number } & (
+  | { program: string; args: string[]; options: Options }
+  | { input: string | Uint8Array | null }
+);
+
+/** What the starter tells of a program; null is the end of an output. */
 type News =
   | { pid: number }
   | { failure: { message: string; code?: string | undefined } }
-  | { output: 'stdout' | 'stderr'; data: Uint8Array | null }
+  | { output: 'stdout' | 'stderr'; data: Uint8Array }
   | { code: number | null; signal: NodeJS.Signals | null }
   | 'closed';
 
-/** What its standard input gets; null is its end. */
-type Input = string | Uint8Array | null;
+interface Starter {
+  send(order: Order): void;
+  /** By the numbers of their programs. */
+  listeners: Map<number, (news: News) => void>;
+  /** Whoever waits for these programs keeps this one alive. */
+  keepAlive(id: number, isNeeded: boolean): void;
+}
 
-let thread: Worker | null = null;
+let current: Starter | null = null;
+let lastId = 0;
 
 /**
- * Starts a program as `spawn` does, but from a thread of its own: the thread that starts one stands still until the
- * system has copied the map of this program's memory and the other has begun, tens of milliseconds each time. Fails
- * when the program cannot be started.
+ * Starts a program as `spawn` does, but from a small process that is there for nothing else. The system copies the map
+ * of a process's memory for each program that it starts: this one would stand still for tens of milliseconds every
+ * time, threads included. Fails when the program cannot be started.
  */
 export function startProgram(
   program: string,
   args: string[],
-  options: Options = {},
+  options: Options,
 ): Promise<ChildProcessWithoutNullStreams> {
-  const { port1: own, port2: port } = new MessageChannel();
-  const started = new Promise<ChildProcessWithoutNullStreams>((resolve, reject) => {
-    own.once('message', (news: News) => {
-      if (typeof news === 'object' && 'pid' in news) return resolve(followProgram(own, news.pid));
-      own.close();
+  const starter = runningStarter();
+  const id = ++lastId;
+  return new Promise((resolve, reject) => {
+    starter.listeners.set(id, (news) => {
+      if (typeof news === 'object' && 'pid' in news) return resolve(followProgram(starter, id, news.pid));
+      starter.listeners.delete(id);
+      starter.keepAlive(id, false);
       const failure = typeof news === 'object' && 'failure' in news ? news.failure : {};
       reject(Object.assign(new Error(`${program} could not be started.`), failure));
     });
-    own.once('close', () => reject(new Error(`${program} could not be started.`)));
+    starter.keepAlive(id, true);
+    starter.send({ id, program, args, options });
   });
-  runningThread().postMessage({ port, program, args, options } satisfies Start, [port]);
-  return started;
 }
 
-function runningThread(): Worker {
-  if (thread) return thread;
-  const worker = new Worker(`(${serveStarts})()`, { eval: true });
-  worker.on('error', (error) => console.error('Programs could not be started:', error));
-  worker.on('exit', () => {
-    if (thread === worker) thread = null;
+function runningStarter(): Starter {
+  if (current) return current;
+  const child = spawn(process.execPath, ['-e', `(${serveStarts})()`], {
+    // In a group of its own: a Ctrl+C in the terminal must not end programs that are writing.
+    detached: true,
+    serialization: 'advanced',
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+    windowsHide: true,
   });
-  // Whoever waits for a program keeps this one alive.
-  worker.unref();
-  thread = worker;
-  return worker;
+  const starter = followStarter(child);
+  const end = () => {
+    if (current === starter) current = null;
+    for (const listener of [...starter.listeners.values()]) listener('closed');
+  };
+  child.on('error', end);
+  child.on('exit', end);
+  current = starter;
+  return starter;
+}
+
+function followStarter(child: ChildProcess): Starter {
+  const needed = new Set<number>();
+  const listeners: Starter['listeners'] = new Map();
+  child.on('message', ({ id, news }: { id: number; news: News }) => listeners.get(id)?.(news));
+  child.unref();
+  child.channel?.unref();
+  return {
+    listeners,
+    // Its end is told by itself.
+    send: (order) => void child.send(order, () => {}),
+    keepAlive(id, isNeeded) {
+      if (isNeeded) needed.add(id);
+      else needed.delete(id);
+      if (needed.size > 0) child.channel?.ref();
+      else child.channel?.unref();
+    },
+  };
 }
 
 /** Looks like the child process that it stands for. */
-function followProgram(port: MessagePort, pid: number): ChildProcessWithoutNullStreams {
+function followProgram(starter: Starter, id: number, pid: number): ChildProcessWithoutNullStreams {
   const outputs = { stdout: new Readable({ read() {} }), stderr: new Readable({ read() {} }) };
   const stdin = new Writable({
     decodeStrings: false,
-    write(chunk: Input, _encoding, done) {
-      port.postMessage(chunk);
+    write(input: string | Uint8Array, _encoding, done) {
+      starter.send({ id, input });
       done();
     },
     final(done) {
-      port.postMessage(null satisfies Input);
+      starter.send({ id, input: null });
       done();
     },
   });
@@ -84,8 +119,8 @@ function followProgram(port: MessagePort, pid: number): ChildProcessWithoutNullS
     killed: false,
     exitCode: null as number | null,
     signalCode: null as NodeJS.Signals | null,
-    ref: () => port.ref(),
-    unref: () => port.unref(),
+    ref: () => starter.keepAlive(id, true),
+    unref: () => starter.keepAlive(id, false),
     kill(signal?: NodeJS.Signals | number): boolean {
       // The number may be another program's by now.
       if (hasEnded()) return false;
@@ -102,41 +137,57 @@ function followProgram(port: MessagePort, pid: number): ChildProcessWithoutNullS
     Object.assign(child, { exitCode: code, signalCode: signal });
     child.emit('exit', code, signal);
   };
-  port.on('message', (news: News) => {
-    if (news === 'closed') port.close();
-    else if ('output' in news) outputs[news.output].push(news.data);
-    else if ('code' in news) end(news.code, news.signal);
-  });
-  // Also when the thread has ended.
-  port.on('close', () => {
+  const close = () => {
+    starter.listeners.delete(id);
+    starter.keepAlive(id, false);
+    // The starter itself has ended.
     if (!hasEnded()) end(null, 'SIGKILL');
-    for (const output of Object.values(outputs)) if (!output.readableEnded) output.push(null);
+    for (const output of Object.values(outputs)) output.push(null);
     stdin.destroy();
     // Those who read the outputs have all of them first.
     setImmediate(() => child.emit('close', child.exitCode, child.signalCode));
+  };
+  starter.listeners.set(id, (news) => {
+    if (news === 'closed') close();
+    else if ('output' in news) outputs[news.output].push(news.data);
+    else if ('code' in news) end(news.code, news.signal);
   });
   return child as unknown as ChildProcessWithoutNullStreams;
 }
 
-/** Runs on the thread, which knows nothing but this function's text. */
+/** Runs in the starter, which knows nothing but this function's text. */
 function serveStarts(): void {
-  const { spawn } = process.getBuiltinModule('node:child_process');
-  const { parentPort } = process.getBuiltinModule('node:worker_threads');
-  parentPort?.on('message', ({ port, program, args, options }: Start) => {
-    const tell = (news: News) => port.postMessage(news);
-    const child = spawn(program, args, options);
-    child.on('spawn', () => tell({ pid: child.pid ?? 0 }));
-    child.on('error', ({ message, code }: NodeJS.ErrnoException) => tell({ failure: { message, code } }));
-    for (const output of ['stdout', 'stderr'] as const) {
-      child[output].on('data', (data: Uint8Array) => tell({ output, data: new Uint8Array(data) }));
+  const { spawn: start } = process.getBuiltinModule('node:child_process');
+  const inputs = new Map<number, Writable>();
+  process.on('message', (order: Order) => {
+    const { id } = order;
+    if ('input' in order) {
+      if (order.input === null) inputs.get(id)?.end();
+      else inputs.get(id)?.write(order.input);
+      return;
     }
-    child.on('exit', (code, signal) => tell({ code, signal }));
-    child.on('close', () => tell('closed'));
-    // A program that ends before it has read its input must not bring this one down.
-    child.stdin.on('error', () => {});
-    port.on('message', (input: Input) => {
-      if (input === null) child.stdin.end();
-      else child.stdin.write(input);
-    });
+    const tell = (news: News) => process.send?.({ id, news });
+    const fail = ({ message, code }: NodeJS.ErrnoException) => tell({ failure: { message, code } });
+    try {
+      const child = start(order.program, order.args, order.options).on('error', fail);
+      child.on('spawn', () => tell({ pid: child.pid ?? 0 }));
+      child.on('exit', (code, signal) => tell({ code, signal }));
+      child.on('close', () => {
+        inputs.delete(id);
+        tell('closed');
+      });
+      for (const output of ['stdout', 'stderr'] as const) {
+        child[output].on('data', (data: Uint8Array) => tell({ output, data }));
+      }
+      // A program that ends before it has read its input must not bring this one down.
+      inputs.set(
+        id,
+        child.stdin.on('error', () => {}),
+      );
+    } catch (error) {
+      fail(error as Error);
+    }
   });
+  // Its programs' inputs end with it.
+  process.on('disconnect', () => process.exit());
 }

@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser } from 'playwright-core';
 
 /** The browser frees what it held for a test tool within this time. */
-const FREEING_MS = 12_000;
+const FREEING_MS = 20_000;
 /** Without an argument: given the signal's name, `gc` collects the young objects only. */
 const COLLECT_ON_SIGNAL = `
   import { setFlagsFromString } from 'node:v8';

@@ -12,12 +12,15 @@ let stage: DesktopStage;
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-portal-'));
 /** Every request that reached the site, with its cookies. */
 const requests: string[] = [];
+/** The site sends everybody on to another page. */
+let hasSessionEnded = false;
 const portalPage = `<title>Portal</title><input type="file" multiple>
   <a id="allowed" target="_blank" href="/allowed">x</a><a id="refused" target="_blank" href="/refused">x</a>`;
 const site = createServer((request, response) => {
   requests.push(`${request.url} ${request.headers.cookie ?? ''}`.trim());
   response.setHeader('content-type', 'text/html');
   if (request.url === '/sign-in') response.setHeader('set-cookie', 'session=ann; Max-Age=100000');
+  if (request.url === '/' && hasSessionEnded) response.writeHead(302, { location: '/ended' });
   response.end(portalPage);
 });
 const url = (path: string) => `http://127.0.0.1:${(site.address() as AddressInfo).port}${path}`;
@@ -106,10 +109,13 @@ test('a page that cannot be loaded is an error; one that guards against leaving 
   const hidden = await openPage(portal);
   await expect(hidden.navigate('http://127.0.0.1:1/')).rejects.toThrow('ERR_');
   await hidden.navigate(url('/'));
-  // Two uploads of the site find at once that the session has ended.
+  // Two uploads of the site find at once that the session has ended. Chromium's page sometimes crashes over that; it is
+  // loaded again then, and the site sends it on.
+  hasSessionEnded = true;
   await hidden.evaluate(`addEventListener("beforeunload", (event) => event.preventDefault());
     for (const _upload of [1, 2]) setTimeout(() => location.assign("/ended"))`);
   await until('the other page', async () => hidden.window.url() === url('/ended'));
+  hasSessionEnded = false;
 
   const page = await portal.createPage({ ...size, isFerlaneWorker: false });
   await page.navigate(url('/'));

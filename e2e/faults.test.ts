@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { attach, endProcess, until, waitForPage } from './support/attach.ts';
@@ -106,4 +107,30 @@ test('a title typed while the disk is away is in the file once the disk is back'
   renameSync(`${folder}-unplugged`, folder);
   await computer.openWorkspace();
   await expect.poll(titlesInFiles).toContain('photo_3.jpg\tTyped without a disk');
+});
+
+test('words that the library cannot take as the last window closes wait until the user has solved it', async () => {
+  const { program, page } = await computer.openWorkspace();
+  await showFolder(page, folder);
+  await page.click('.asset-card[data-asset-name="photo_3.jpg"]');
+  await page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
+  await page.locator('#folder-subtitle', { hasText: /24 images|24 \/ 24/ }).waitFor();
+  const library = new Database(join(computer.home, 'config/Ferlane/ferlane.sqlite'));
+  const full = `BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`;
+  library.exec(`CREATE TRIGGER disk_is_full BEFORE UPDATE ON asset_metadata ${full}`);
+  await page.locator('#title-input').pressSequentially('Typed at the end');
+  await page.evaluate('window.close()').catch(() => {});
+
+  const ask = async () => {
+    const box = await program.page('box.html');
+    await box.locator('#detail', { hasText: /disk is full.*photo_3.jpg\s+Typed at the end/s }).waitFor();
+    await box.click('button.primary');
+    await until('the answer', async () => box.isClosed());
+  };
+  await ask();
+  library.exec('DROP TRIGGER disk_is_full');
+  library.close();
+  await ask();
+  expect(await program.ended).toBe(0);
+  expect(titlesInFiles()).toContain('photo_3.jpg\tTyped at the end');
 });

@@ -20,7 +20,7 @@ interface AppWindowDependencies {
   appRoot: string;
   /** Opens an empty window of the browser, stopped before its page runs. */
   openPage(): Promise<BrowserPage>;
-  receive(sender: MessageSender, message: PageMessage, answer: (text: string) => void): void;
+  receive(sender: MessageSender, message: PageMessage, answer: (texts: Iterable<string>) => void): void;
   onNotice(window: AppWindow, notice: WindowNotice): void;
 }
 

@@ -38,6 +38,10 @@ export function createListCollector() {
       fields.set(field, list);
       list.push(...items);
     },
+    /** Their answer has become an error. */
+    forget: (id: number) => {
+      lists.delete(id);
+    },
     /** Puts the lists back where they were taken from. */
     complete: (id: number, value: unknown): unknown => {
       const fields = lists.get(id);

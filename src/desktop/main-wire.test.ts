@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ProtocolSession } from './browser/protocol.ts';
 import { createMainWire } from './main-wire.ts';
 import type { PageMessage } from './wire.ts';
@@ -53,4 +53,26 @@ test('only the main frame’s present document is heard, and only while it is th
   speak(5, notice('remote page'));
   wire.send({ kind: 'veil', on: true });
   expect([heard.length, told]).toEqual([3, []]);
+});
+
+test('a page that has been sent much in short messages is left to catch up before it gets more', async () => {
+  const { session, told, begin } = createBrowserDouble();
+  const answers: (() => void)[] = [];
+  session.send = (async (_method: string, { expression }: { expression: string }) => {
+    told.push(expression);
+    await new Promise<void>((resolve) => answers.push(resolve));
+  }) as unknown as ProtocolSession['send'];
+  const page = { frameId: 'main', binding: 'tell', receiver: 'take', isProgramPage: () => true };
+  const wire = createMainWire({ session, ...page, receive: () => {} });
+  begin(1, 'main');
+  const items = ['x'.repeat(200_000)];
+  for (let id = 0; id < 20; id++) wire.send({ kind: 'items', id, field: '', items });
+  expect(told.length).toBeLessThan(10);
+
+  while (told.length < 20) {
+    const before = told.length;
+    for (const answer of answers) answer();
+    await vi.waitFor(() => expect(told.length).toBeGreaterThan(before));
+  }
+  expect(told.map((text) => text.match(/\\"id\\":(\d+)/)?.[1])).toEqual(Array.from({ length: 20 }, (_, id) => `${id}`));
 });

@@ -10,7 +10,7 @@ interface MainWireOptions {
   /** Whether the main frame shows the program's page; asked as each document begins. */
   isProgramPage(): boolean;
   /** `answer` reaches only the document that sent the message. */
-  receive(message: PageMessage, answer: (text: string) => void): void;
+  receive(message: PageMessage, answer: (texts: Iterable<string>) => void): void;
 }
 
 export interface MainWire {
@@ -20,7 +20,7 @@ export interface MainWire {
 interface ProgramDocument {
   contextId: number;
   join: ReturnType<typeof createJoiner>;
-  send(text: string): void;
+  send(texts: Iterable<string>): void;
 }
 
 /**
@@ -52,22 +52,27 @@ export function createMainWire(options: MainWireOptions): MainWire {
   session.tell('Runtime.addBinding', { name: binding });
 
   return {
-    send: (message) => document?.send(JSON.stringify(message)),
+    send: (message) => document?.send([JSON.stringify(message)]),
   };
 }
 
 /** After so much text the page is left to catch up, so that it finds time for its user. */
 const stretchLength = 1024 * 1024;
 
+function* slicesOfAll(texts: Iterable<string>): ReturnType<typeof slices> {
+  for (const text of texts) yield* slices(text);
+}
+
 /** Sends messages in order; the main process does other work while a large one is on its way. */
-function createOutlet(put: (text: string, isLast: boolean) => Promise<unknown>): (text: string) => void {
-  const queue: string[] = [];
+function createOutlet(put: (text: string, isLast: boolean) => Promise<unknown>): (texts: Iterable<string>) => void {
+  const queue: Iterable<string>[] = [];
   let isBusy = false;
+  // Goes on from one text to the next: a long answer comes as many short ones.
+  let stretch = 0;
   const drain = async () => {
     isBusy = true;
-    let stretch = 0;
-    for (let text = queue.shift(); text !== undefined; text = queue.shift()) {
-      for (const slice of slices(text)) {
+    for (let texts = queue.shift(); texts !== undefined; texts = queue.shift()) {
+      for (const slice of slicesOfAll(texts)) {
         const taken = put(slice.text, slice.isLast);
         stretch += slice.text.length;
         if (stretch < stretchLength) continue;
@@ -77,8 +82,8 @@ function createOutlet(put: (text: string, isLast: boolean) => Promise<unknown>):
     }
     isBusy = false;
   };
-  return (text) => {
-    queue.push(text);
+  return (texts) => {
+    queue.push(texts);
     if (!isBusy) void drain();
   };
 }

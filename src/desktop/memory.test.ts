@@ -18,5 +18,10 @@ test('a pretended page gets answers and errors as over the real bridge', async (
     mode: 'fast',
   });
   await expect(desktop.control.request(page, 'fail')).rejects.toMatchObject({ message: 'Disk full', code: 'ENOSPC' });
+  const names = Array.from({ length: 1000 }, (_, n) => `${n}.jpg`);
+  desktop.messages.handle('list', () => ({ names, count: 1000 }));
+  desktop.messages.handle('list with a fault', () => [...names, 1n]);
+  expect(await desktop.control.request(page, 'list')).toStrictEqual({ names, count: 1000 });
+  await expect(desktop.control.request(page, 'list with a fault')).rejects.toThrow('BigInt');
   expect(() => desktop.messages.handle('read', () => null)).toThrow('"read" already has a handler.');
 });

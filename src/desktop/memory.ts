@@ -102,7 +102,10 @@ export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop
     const join = createJoiner();
     const wire = createPageLink((text) => {
       const whole = join(text.slice(1), text.startsWith('1'));
-      if (whole !== null) messages.receive(sender(from), JSON.parse(whole), (answer) => wire.receive(answer, true));
+      if (whole === null) return;
+      messages.receive(sender(from), JSON.parse(whole), (texts) => {
+        for (const text of texts) wire.receive(text, true);
+      });
     });
     return wire.link;
   };

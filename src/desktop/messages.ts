@@ -2,7 +2,7 @@ import type { DesktopMessages, MessageSender } from './types.ts';
 import { answerTexts, type PageMessage, unpackArguments } from './wire.ts';
 
 export interface Messages extends DesktopMessages {
-  receive(sender: MessageSender, message: PageMessage, answer: (text: string) => void): void;
+  receive(sender: MessageSender, message: PageMessage, answer: (texts: Iterable<string>) => void): void;
 }
 
 /** Brings the pages' requests and notices to the program's handlers. */
@@ -28,8 +28,7 @@ export function createMessages(): Messages {
         for (const listener of listeners.get(message.name) ?? []) listener(sender, ...unpackArguments(message.args));
       } else if (message.kind === 'request') {
         const { id, name, args } = message;
-        const texts = await answerTexts(id, () => answer(sender, name, unpackArguments(args)));
-        for (const text of texts) send(text);
+        send(await answerTexts(id, () => answer(sender, name, unpackArguments(args))));
       }
     },
   };

@@ -14,7 +14,7 @@ interface WindowContentOptions {
   /** Opens an empty window of the browser, stopped before its page runs. */
   openPage(): Promise<BrowserPage>;
   onOpened(page: BrowserPage): void;
-  receive(message: PageMessage, answer: (text: string) => void): void;
+  receive(message: PageMessage, answer: (texts: Iterable<string>) => void): void;
   /** Whether the page may go to an address other than its own. */
   mayNavigate(url: string): boolean;
   /** Whether the page loads unseen. */

@@ -50,21 +50,36 @@ export const packArguments = (args: unknown[]): PackedArguments => Object.assign
 export const unpackArguments = (packed: PackedArguments): unknown[] => Array.from(packed);
 
 /**
- * The texts of an answer, whatever happens: a value that JSON cannot hold counts as an error. All are made
- * at once, so that the answer is the value as it stands now.
+ * The texts of an answer, whatever happens: a value that JSON cannot hold counts as an error. Each part of a long
+ * list is written only when its turn has come: all at once they would hold up the main process.
  */
-export async function answerTexts(id: number, work: () => unknown): Promise<string[]> {
-  const message = (answer: Answer) => JSON.stringify({ kind: 'answer', id, answer } satisfies ShellMessage);
+export async function answerTexts(id: number, work: () => unknown): Promise<Iterable<string>> {
   try {
     const { rest, parts } = takeLongLists(id, await work());
-    return [...parts.map((part) => JSON.stringify(part)), message({ ok: true, value: rest })];
+    return withParts(id, parts, answerText(id, { ok: true, value: rest }));
   } catch (error) {
-    const failure = { ok: false, message: errorText(error) } as const;
-    try {
-      return [message({ ...failure, fields: error instanceof Error ? { ...error } : {} })];
-    } catch {
-      return [message({ ...failure, fields: {} })];
-    }
+    return [failureText(id, error)];
+  }
+}
+
+function* withParts(id: number, parts: readonly ListPart[], answer: string): Generator<string> {
+  try {
+    for (const part of parts) yield JSON.stringify(part);
+    yield answer;
+  } catch (error) {
+    yield failureText(id, error);
+  }
+}
+
+const answerText = (id: number, answer: Answer): string =>
+  JSON.stringify({ kind: 'answer', id, answer } satisfies ShellMessage);
+
+function failureText(id: number, error: unknown): string {
+  const failure = { ok: false, message: errorText(error) } as const;
+  try {
+    return answerText(id, { ...failure, fields: error instanceof Error ? { ...error } : {} });
+  } catch {
+    return answerText(id, { ...failure, fields: {} });
   }
 }
 

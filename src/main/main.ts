@@ -62,6 +62,7 @@ function start({ app, windows }: Desktop): void {
     windows: ownWindows,
     confirmSession: services.account.confirmSession,
     pendingSaves: media.assets.pendingFileWork,
+    settleUnsaved: services.settleUnsaved,
     stop: () => {
       media.previews.stopProcesses();
       silentCopies.stop();

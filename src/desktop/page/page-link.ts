@@ -40,6 +40,7 @@ export function createPageLink(tell: (text: string) => void): PageWire {
     else if (message.kind === 'answer') {
       const { id, answer } = message;
       if (answer.ok) answer.value = lists.complete(id, answer.value);
+      else lists.forget(id);
       waiting.get(id)?.(answer);
       waiting.delete(id);
     } else if (message.kind === 'notice') {

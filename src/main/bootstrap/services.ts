@@ -31,6 +31,7 @@ import { createUpdateGate } from '../updates/update-gate.ts';
 import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
+import { createUnsavedQuestion } from '../windows/unsaved-question.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
 import { createKeywordServices } from './keyword-services.ts';
 import { createMediaServices } from './media-services.ts';
@@ -166,9 +167,10 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
       quit: app.quit,
     }),
   });
+  const getFreeMegabytes = () => freeMegabytes(dirname(databasePath));
   const notifyDiskFull = createDiskFullNotifier({
     showMessage: (message, detail) => dialogs.messageBox({ type: 'warning', message, detail, buttons: ['OK'] }),
-    getFreeMegabytes: () => freeMegabytes(dirname(databasePath)),
+    getFreeMegabytes,
     translate: translateDialog,
   });
   const uploads = createUploadServices({
@@ -252,6 +254,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     uploads,
     heartbeat,
     prices,
+    settleUnsaved: createUnsavedQuestion({ ...media.assets, dialogs, getFreeMegabytes, translate: translateDialog }),
     uploadLog: diagnostics.uploadLog,
   };
 }

@@ -26,6 +26,8 @@ interface ShutdownWork {
   confirmSession(): Promise<unknown>;
   /** Saves under way with their file writes, renames and moves. */
   pendingSaves(): Promise<unknown>[];
+  /** What the library could not take is tried again, and given up only if the user says so. */
+  settleUnsaved(): Promise<void>;
   /** Stops timers, conversions and checks; none of it waits. */
   stop(): void;
   pendingPreviews(): Promise<unknown>[];
@@ -73,6 +75,9 @@ async function cleanUp(work: ShutdownWork): Promise<void> {
   await nextTurn();
   attempt(stop);
   await settledWithin(work.pendingSaves(), SAVES_MS);
+  // By then it is known what has failed.
+  await nextTurn();
+  await attempt(work.settleUnsaved, (error) => console.warn('Unable to ask for unsaved changes:', errorText(error)));
   await settledWithin(pendingPreviews(), PREVIEWS_MS);
   await settledWithin(pendingUploads(), UPLOADS_MS);
   await settledWithin(

@@ -3,7 +3,7 @@ import { errorCode } from '../../shared/values.ts';
 const diskFullCodes = new Set(['SQLITE_FULL', 'ENOSPC', 'EDQUOT']);
 const REPEAT_MS = 10 * 60 * 1000;
 
-const isDiskFullError = (error: unknown): boolean => diskFullCodes.has(errorCode(error));
+export const isDiskFullError = (error: unknown): boolean => diskFullCodes.has(errorCode(error));
 
 interface Dependencies {
   showMessage(title: string, detail: string): unknown;

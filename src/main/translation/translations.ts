@@ -37,6 +37,18 @@ export const translations: TranslationTable = {
     'Ein Upload oder eine Metadaten-Generierung läuft noch und wird unterbrochen.',
   ],
 
+  'Some of your changes could not be saved.': [
+    'Algunos de tus cambios no se pudieron guardar.',
+    'Sommige wijzigingen konden niet worden opgeslagen.',
+    'Einige Ihrer Änderungen konnten nicht gespeichert werden.',
+  ],
+  'Solve the problem, for example by freeing disk space, then try again. If you quit now, these changes are lost:': [
+    'Soluciona el problema, por ejemplo liberando espacio en disco, y vuelve a intentarlo. Si sales ahora, se perderán estos cambios:',
+    'Los het probleem op, bijvoorbeeld door schijfruimte vrij te maken, en probeer het opnieuw. Als je nu afsluit, gaan deze wijzigingen verloren:',
+    'Beheben Sie das Problem, zum Beispiel indem Sie Speicherplatz freigeben, und versuchen Sie es erneut. Wenn Sie jetzt beenden, gehen diese Änderungen verloren:',
+  ],
+  'Try again': ['Intentar de nuevo', 'Opnieuw proberen', 'Erneut versuchen'],
+
   // An interrupted metadata write
   'Recover interrupted metadata write': [
     'Recuperar una escritura de metadatos interrumpida',

@@ -16,3 +16,21 @@ test.each([
   });
   expect([...ribbon.querySelectorAll('.asset-agency-value')].map(({ textContent }) => textContent)).toEqual(expected);
 });
+
+test('of many agencies, only the first with a status shows it', () => {
+  const statuses = ['Online', 'To upload', 'Online', 'Online', 'To upload'] as const;
+  const ribbon = renderAgencyRibbon(assetAt('/p/a.jpg'), {
+    agencyNames: Object.keys(statuses),
+    isAgencyIncluded: () => true,
+    translate: (text) => text,
+    agencyDeliveryStatus: (_asset, agency) => statuses[Number(agency)] ?? 'Online',
+  });
+  expect(ribbon.classList.contains('many')).toBe(true);
+  expect([...ribbon.children].map((cell) => cell.classList.contains('repeated'))).toEqual([
+    false,
+    false,
+    true,
+    true,
+    true,
+  ]);
+});

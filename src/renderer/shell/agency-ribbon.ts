@@ -15,6 +15,9 @@ const ABBREVIATIONS: ReadonlyMap<string, string> = new Map([
   ['Pond5', 'P5'],
 ]);
 
+/** More agencies than this would take more room than the picture: each status is then written only once. */
+const FEW = 4;
+
 /** They follow from what is in the file. */
 const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
 
@@ -23,34 +26,43 @@ const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
  * whether an agency objects to it, and nothing is said.
  */
 export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDependencies): HTMLElement {
-  const cells = deps.agencyNames
-    .filter((agency) => deps.isAgencyIncluded(agency, asset))
-    .map((agency) => {
-      const status = deps.agencyDeliveryStatus(asset, agency);
-      const shown = asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status;
-      return agencyCell(agency, shown, shown && deps.translate(shown));
-    });
-  const className = cells.length > 0 ? 'asset-agency-ribbon' : 'asset-agency-ribbon none';
-  return element('div', { className, translate: 'no' }, ...cells);
+  const agencies = deps.agencyNames.filter((agency) => deps.isAgencyIncluded(agency, asset));
+  const statuses = agencies.map((agency) => {
+    const status = deps.agencyDeliveryStatus(asset, agency);
+    return asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status;
+  });
+  const cells = statuses.map((status, index) => {
+    const place = [
+      statuses.indexOf(status) < index && ' repeated',
+      statuses.lastIndexOf(status) > index && ' to-be-repeated',
+    ];
+    return agencyCell(agencies[index] ?? '', status, status && deps.translate(status), place.filter(Boolean).join(''));
+  });
+  return element('div', { className: `asset-agency-ribbon ${amount(cells.length)}`.trim(), translate: 'no' }, ...cells);
+}
+
+function amount(cells: number): string {
+  if (cells === 0) return 'none';
+  return cells > FEW ? 'many' : '';
 }
 
 /** Every card shows the same few: each is made once and then copied. */
 const models = new Map<string, HTMLElement>();
 
-function agencyCell(agency: string, status: string, shownStatus: string): Node {
-  const key = [agency, status, shownStatus].join('\n');
-  const model = models.get(key) ?? createCell(agency, status, shownStatus);
+function agencyCell(...cell: [agency: string, status: string, shownStatus: string, place: string]): Node {
+  const key = cell.join('\n');
+  const model = models.get(key) ?? createCell(...cell);
   models.set(key, model);
   return model.cloneNode(true);
 }
 
-function createCell(agency: string, status: string, shownStatus: string): HTMLElement {
+function createCell(agency: string, status: string, shownStatus: string, place: string): HTMLElement {
   const name = agency === 'Getty Images / iStock' ? 'Getty / iStock' : agency;
   const abbr = ABBREVIATIONS.get(agency) ?? agency.slice(0, 2).toUpperCase();
   return element(
     'span',
     {
-      className: `asset-agency-status ${status.toLowerCase().replaceAll(' ', '-')}`.trim(),
+      className: `asset-agency-status ${status.toLowerCase().replaceAll(' ', '-')}${place}`.trim(),
       ...(status && { title: `${agency}: ${shownStatus}` }),
     },
     element('span', { className: 'asset-agency-name', 'data-abbr': abbr }, name),

@@ -133,9 +133,16 @@ export const workspaceBridge = {
     countFolderAssets: request<(folders: FolderNode[]) => (FolderAssetCount | null)[]>(),
   },
   assets: {
+    /** With `dropsCancelled` a cancelled scan answers no assets: they would only delay what the page waits for. */
     loadDirectory:
       request<
-        (directory: string, requestId: string, batchSize?: number, sortMode?: string) => FolderScanResult | null
+        (
+          directory: string,
+          requestId: string,
+          batchSize?: number,
+          sortMode?: string,
+          dropsCancelled?: boolean,
+        ) => FolderScanResult | null
       >(),
     cancelDirectoryScan: notice<(requestId: string) => void>(),
     getCachedDirectoryAssets: request<(directory: string) => AssetRecord[]>(),
@@ -170,6 +177,8 @@ export const workspaceBridge = {
     setAssetColorGroup: request<(asset: AssetRecord, groupId: string) => ColorGroupResult>(),
     authorizeDuplicateUpload: request<(input: UploadItem) => boolean>(),
     saveAssetMetadata: request<(asset: AssetRecord, options?: ChangedFields) => MetadataSaveResult>(),
+    /** The page closes: from now on the main process alone answers for what it has changed. */
+    saveLastWords: notice<(asset: AssetRecord, options: ChangedFields) => void>(),
   },
   previews: {
     getHeicPreview: request<(filePath: string) => PreviewUrl | null>(),

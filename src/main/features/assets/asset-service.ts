@@ -19,6 +19,7 @@ import { createRenames, type RenameDependencies } from './files/renames.ts';
 import { findVectorRasterCompanions } from './files/vector-companions.ts';
 import { createFolderRequests, type FolderRequestDependencies } from './folder-requests.ts';
 import { createInspection } from './inspect-asset.ts';
+import { createLastSaves, type LastSaves } from './saves/last-saves.ts';
 import { createMetadataSaves } from './saves/metadata-saves.ts';
 import { createWordSettling } from './saves/settle-words.ts';
 import { createStatusChanges } from './saves/status-changes.ts';
@@ -56,7 +57,7 @@ export interface AssetServiceDependencies extends FolderRequestDependencies, Dup
   isAudioSilent(path: string, ffmpegPath: string, options: { signal: AbortSignal }): Promise<boolean | null>;
 }
 
-interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'> {
+interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'>, Pick<LastSaves, 'unsaved' | 'retryUnsaved'> {
   handlers: {
     folders: WorkspaceGroup<'folders'>;
     assets: WorkspaceGroup<'assets'>;
@@ -154,6 +155,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     publish,
   });
 
+  const { saveLastWords, ...lastSaves } = createLastSaves(saves);
   const statuses = createStatusChanges({ getDatabase, turns, publish });
 
   const nowAll = (caller: Caller, paths: string[]) =>
@@ -179,10 +181,12 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
         changeAssetStatuses: (caller, path, changes) => statuses.changeStatuses(now(caller, path), changes),
         setAssetColorGroup: (caller, asset, group) => saves.setColorGroup(current(caller, asset), group),
         saveAssetMetadata: (caller, asset, options) => saves.saveMetadata(current(caller, asset), options),
+        saveLastWords: (caller, asset, options) => saveLastWords(current(caller, asset), options),
         authorizeDuplicateUpload: (_caller, item) =>
           getDatabase()?.authorizeDuplicateUpload(item?.sourcePath ?? '', item?.agency ?? '') ?? false,
       },
     },
+    ...lastSaves,
     now,
     fileAt: turns.fileAt,
     runOn: turns.runOn,

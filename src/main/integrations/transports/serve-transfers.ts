@@ -2,6 +2,7 @@ import { parentPort } from 'node:worker_threads';
 import {
   AnsweredWithError,
   packError,
+  type Refusal,
   type TransferCall,
   type TransferCommand,
   type TransferNews,
@@ -24,17 +25,17 @@ export function serveTransfers(transfers: Transfers): void {
 
   parentPort?.on('message', (command: TransferCommand) => {
     if ('speedLimit' in command) return transfers.setUploadSpeedLimit(command.speedLimit);
-    if ('question' in command) return settle(command.question, command.isRefused);
+    if ('question' in command) return settle(command.question, command.refusal);
     if ('order' in command) return void run(command.upload, command.order);
     const upload = running.get(command.upload);
     if (command.stop === 'pause') upload?.pausing.abort();
     else upload?.client?.close();
   });
 
-  function settle(question: number, isRefused: boolean): void {
+  function settle(question: number, refusal: Refusal | null): void {
     const asked = questions.get(question);
     questions.delete(question);
-    if (isRefused) asked?.reject(new AnsweredWithError());
+    if (refusal) asked?.reject(new AnsweredWithError(refusal));
     else asked?.resolve();
   }
 
@@ -50,6 +51,7 @@ export function serveTransfers(transfers: Transfers): void {
         onClient: (client) => void running.set(upload, { client, pausing }),
         onLog: (...values) => tell({ name: 'onLog', values }),
         onResume: (...values) => ask({ name: 'onResume', values }),
+        onRead: () => tell({ name: 'onRead', values: [] }),
         verifySource: () => ask({ name: 'verifySource', values: [] }),
         onProgress(...values) {
           const [, mustBeStored] = values;

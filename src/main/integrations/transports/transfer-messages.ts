@@ -12,12 +12,12 @@ export type TransferOrder = Pick<
 export type TransferCommand =
   | { upload: number; order: TransferOrder }
   | { upload: number; stop: 'pause' | 'close' }
-  | { question: number; isRefused: boolean }
+  | { question: number; refusal: Refusal | null }
   | { speedLimit: unknown };
 
 /** What a transfer tells the one who wants it, in this order. With a number, it waits for the answer. */
 export interface TransferCall {
-  name: 'onLog' | 'onProgress' | 'onResume' | 'verifySource';
+  name: 'onLog' | 'onProgress' | 'onRead' | 'onResume' | 'verifySource';
   values: unknown[];
   question?: number;
 }
@@ -30,8 +30,18 @@ export interface TransferNews {
   end?: { result: TransferResult } | { error: PackedError };
 }
 
+/** As far as a transfer treats one differently from another. */
+export type Refusal = 'source-changed' | 'other';
+
 /** Whoever wants the transfer has answered a question with an error, and knows which. */
-export class AnsweredWithError extends Error {}
+export class AnsweredWithError extends Error {
+  readonly failureCode: Refusal;
+
+  constructor(refusal: Refusal) {
+    super();
+    this.failureCode = refusal;
+  }
+}
 
 /** An error on its way between threads, which would keep nothing but its text. */
 export interface PackedError {

@@ -1,8 +1,14 @@
 import type { Worker } from 'node:worker_threads';
 import { errorText } from '../../../shared/values.ts';
 import { ServerError } from './server-connection.ts';
-import { type TransferCall, type TransferCommand, type TransferNews, unpackError } from './transfer-messages.ts';
-import type { TransferOptions, TransferResult, Transfers } from './types.ts';
+import {
+  type Refusal,
+  type TransferCall,
+  type TransferCommand,
+  type TransferNews,
+  unpackError,
+} from './transfer-messages.ts';
+import { isSourceChanged, type TransferOptions, type TransferResult, type Transfers } from './types.ts';
 
 interface RunningUpload {
   options: TransferOptions;
@@ -55,17 +61,20 @@ export function createTransferThread(startThread: () => Worker): Transfers {
 
   async function hear(upload: RunningUpload, { name, values, question }: TransferCall): Promise<void> {
     const call = upload.options[name] as ((...values: unknown[]) => unknown) | undefined;
-    let isRefused = false;
+    let refusal: Refusal | null = null;
     try {
       await call?.(...values);
     } catch (error) {
       upload.answered = error;
-      isRefused = true;
+      refusal = isSourceChanged(error) ? 'source-changed' : 'other';
     }
-    if (question !== undefined) post({ question, isRefused });
+    if (question !== undefined) post({ question, refusal });
   }
 
   return {
+    getReady() {
+      thread ??= start();
+    },
     setUploadSpeedLimit(megabytesPerSecond) {
       if (megabytesPerSecond === speedLimit) return;
       speedLimit = megabytesPerSecond;

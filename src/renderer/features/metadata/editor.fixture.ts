@@ -53,6 +53,7 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
       return () => {};
     },
     noteMovesHeard: () => {},
+    saveLastWords: vi.fn(),
     onMetadataUpdated: () => () => {},
     notifyAssetSelection: (selection: InspectorSelection) => void told.push(selection),
     saveAssetState: vi.fn(async () => true),

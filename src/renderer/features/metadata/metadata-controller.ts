@@ -187,10 +187,11 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     persistAssetMetadata: saves.persistAssetMetadata,
     persistAssetState: saves.persistAssetState,
     changeStatuses,
-    sendWaitingSaves() {
-      changes.changeUnread();
-      saves.sendWaitingSaves();
-    },
+    sendLastSaves: (finishEditing) =>
+      saves.sendLastSaves(() => {
+        finishEditing();
+        changes.changeUnread();
+      }),
     take: records.take,
     applyMetadataUpdate: records.applyMetadataUpdate,
     renderInspectorBase: createInspectorView(context, deps, editor, selectionMessage),

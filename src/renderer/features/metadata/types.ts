@@ -67,8 +67,11 @@ export interface MetadataSaves extends StatusSaves, RecordIntake {
    */
   persistAssetMetadata(asset: AssetRecord, options?: SaveOptions): Promise<boolean> | undefined;
   persistAssetState(asset: AssetRecord, preserveGenerated?: boolean): Promise<boolean>;
-  /** The page is closing: sends at once what waits for details, for a new name or for its turn among many. */
-  sendWaitingSaves(): void;
+  /**
+   * The page is closing: sends at once what is still being typed, and what waits for details, for a new name or for its
+   * turn among many.
+   */
+  sendLastSaves(finishEditing: () => void): void;
   /**
    * The one road for changes to many. Assets whose details are loaded hold the change when the call
    * returns, the others as soon as their details are read. Settles when every save is under way;

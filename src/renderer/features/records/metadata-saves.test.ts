@@ -24,6 +24,7 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
       sent.push(structuredClone(asset));
       return new Promise<MetadataSaveResult>((resolve) => answers.push(resolve));
     }),
+    saveLastWords: vi.fn((asset: AssetRecord) => void sent.push(structuredClone(asset))),
     saveAssetState: vi.fn(async () => true),
     inspectAsset: vi.fn(async (path: string) =>
       structuredClone(inLibrary.find((asset) => asset.path === path) ?? null),
@@ -121,7 +122,7 @@ describe('an asset whose details are still missing', () => {
     page.answerAll();
     expect(await saving).toBe(true);
     expect(page.sent).toMatchObject([{ path: '/p/moved/a.jpg', metadata: { title: 'Typed', location: 'Rome' } }]);
-    page.sendWaitingSaves();
+    page.sendLastSaves(() => {});
     expect([page.sent.length, page.state.assets.items[0]?.metadata?.title]).toEqual([1, 'Typed']);
   });
 
@@ -157,11 +158,11 @@ describe('an asset whose details are still missing', () => {
     page.records.take(asset);
     page.records.edit(asset, () => ({ title: 'Typed', keywords: ['sea'] }));
     void page.persistAssetMetadata(asset);
-    page.sendWaitingSaves();
+    page.sendLastSaves(() => {});
     expect(page.sent).toMatchObject([{ path: '/p/a.jpg', detailsLoaded: false }]);
     expect(page.sent[0]?.metadata).toEqual({ title: 'Typed', keywords: ['sea'] });
     const before = { title: null, keywords: ['sea', 'fog'] };
-    expect(page.api.saveAssetMetadata.mock.lastCall?.at(-1)).toMatchObject({ before });
+    expect(page.api.saveLastWords.mock.lastCall?.at(-1)).toMatchObject({ before });
   });
 });
 
@@ -335,7 +336,7 @@ describe('a change to many assets', () => {
     const changing = page.changeAssets([keyOf('a.jpg')], () => ({ title: 'New' }));
     page.state.assets.items = [];
     page.changeUnread();
-    page.sendWaitingSaves();
+    page.sendLastSaves(() => {});
     expect(page.sent).toMatchObject([{ path: '/p/a.jpg', detailsLoaded: false, metadata: { title: 'New' } }]);
     await changing;
   });
@@ -394,9 +395,10 @@ describe('a change to many assets', () => {
     const page = stage(names.map((name) => photo(name)));
     void page.changeAssets(names.map(keyOf), () => ({ title: 'X' }));
     clock.mockRestore();
-    expect(page.sent.length).toBeLessThan(3);
+    // One that is under way may fail when nobody is left to send it again.
+    expect(page.sent.splice(0).length).toBeLessThan(3);
     page.state.assets.items = [];
-    page.sendWaitingSaves();
+    page.sendLastSaves(() => {});
     expect(page.sent.map(({ name, metadata }) => `${name}: ${metadata?.title}`).sort()).toEqual(
       names.map((name) => `${name}: X`),
     );

@@ -35,7 +35,7 @@ interface SaveParts {
 }
 
 export interface AssetSaves
-  extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState' | 'sendWaitingSaves'> {
+  extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState' | 'sendLastSaves'> {
   /** As `persistAssetMetadata`, without a message: answers the failure, or null. */
   save(asset: AssetRecord, isUndo?: boolean): Promise<SaveFailure | null>;
 }
@@ -51,9 +51,11 @@ export function createAssetSaves(
   /** The saves that wait for the asset's details; later ones of the asset join them. */
   const waiting = new Map<AssetKey, Promise<SaveFailure | null>>();
   let isRetrying = false;
+  /** Everything that is changed goes out together, at the end. */
+  let isClosing = false;
 
   async function save(asset: AssetRecord, isUndo = false): Promise<SaveFailure | null> {
-    if (!asset.path) return null;
+    if (!asset.path || isClosing) return null;
     return asset.detailsLoaded === false ? saveLater(asset) : send(asset, isUndo);
   }
 
@@ -76,12 +78,12 @@ export function createAssetSaves(
     }
   }
 
-  /** The library makes them to the words of the file, which this page does not know yet. */
-  function sendChanges(asset: AssetRecord): void {
+  function sendLast(asset: AssetRecord): void {
     const sent = records.send(asset);
     const changed = Object.keys(sent.before).map((field) => [field, asset.metadata?.[field]]);
-    const saving = api.saveAssetMetadata({ ...asset, metadata: Object.fromEntries(changed) }, sent);
-    saving.catch((error) => console.warn('Unable to save the last changes:', error));
+    // The library makes the changes to the words of the file where this page does not know those yet.
+    const metadata = asset.detailsLoaded === false ? Object.fromEntries(changed) : asset.metadata;
+    api.saveLastWords({ ...asset, metadata }, sent);
   }
 
   /** The user has been told; what could not be read or stored is tried again until it can. */
@@ -147,7 +149,7 @@ export function createAssetSaves(
   }
 
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
-    if (!asset.path) return false;
+    if (!asset.path || isClosing) return false;
     if (asset.detailsLoaded !== false) return sendState(asset, preserveGenerated);
     return (await saveLater(asset)) === null;
   }
@@ -163,11 +165,11 @@ export function createAssetSaves(
       return undefined;
     },
 
-    sendWaitingSaves() {
-      for (const asset of records.unsent()) {
-        if (asset.detailsLoaded === false) sendChanges(asset);
-        else void send(asset);
-      }
+    sendLastSaves(finishEditing) {
+      isClosing = true;
+      records.recall();
+      finishEditing();
+      for (const asset of records.unsent()) sendLast(asset);
     },
   };
 }

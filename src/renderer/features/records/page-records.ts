@@ -49,6 +49,8 @@ export interface PageRecords extends RecordIntake {
   markStored(asset: AssetRecord, sent: SentWords): void;
   /** They have not: the next sending takes them along. */
   markLost(asset: AssetRecord, sent: SentWords): void;
+  /** What is being sent may fail with nobody left to hear of it: the next sending takes all of it along again. */
+  recall(): void;
   /** The records with changes that no save has taken along yet. */
   unsent(): AssetRecord[];
   /** Files have other paths: their edits follow. */
@@ -222,6 +224,10 @@ export function createPageRecords(find: FindAsset): PageRecords {
 
     markLost(asset, { saveId }) {
       for (const edit of photoOf(asset).edits) if (edit.saveId === saveId) edit.saveId = null;
+    },
+
+    recall() {
+      for (const { edits } of edited.values()) for (const edit of edits) edit.saveId = null;
     },
 
     unsent() {

@@ -8,6 +8,7 @@ import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import type { Library } from '../../../persistence/operations.ts';
 import { createAssetFixture } from '../asset-service.fixture.ts';
 import { createFileTurns } from '../files/file-turns.ts';
+import { createLastSaves } from './last-saves.ts';
 import { createMetadataSaves } from './metadata-saves.ts';
 import { createTagWriter } from './tag-writer.ts';
 
@@ -81,6 +82,25 @@ describe('saving metadata', () => {
     expect(revisions.toSorted((one, other) => one - other)).toEqual(
       [...new Set(revisions)].toSorted((one, other) => one - other),
     );
+  });
+
+  test('of a closed page goes on until the library takes it, but never over newer words', async () => {
+    await saves.saveMetadata(asset('/a.jpg', { title: 'Old', location: 'Oslo' }));
+    const last = createLastSaves(saves);
+    const { saveAssetState } = library;
+    library.saveAssetState = () => {
+      throw new Error('database or disk is full');
+    };
+    const typed = asset('/a.jpg', { title: 'Typed', location: 'Typed' });
+    await last.saveLastWords(typed, { before: { title: 'Old', location: 'Oslo' } });
+    await last.retryUnsaved();
+    expect(last.unsaved()).toEqual([{ name: 'a.jpg', changed: typed.metadata, reason: 'database or disk is full' }]);
+
+    library.saveAssetState = saveAssetState;
+    await saves.saveMetadata(asset('/a.jpg', { title: 'Newer' }), { before: { title: 'Old' } });
+    await last.retryUnsaved();
+    expect(last.unsaved()).toEqual([]);
+    expect(library.readAsset('/a.jpg')?.metadata).toMatchObject({ title: 'Newer', location: 'Typed' });
   });
 
   test('changes only what the page has changed, over what the other window has saved meanwhile', async () => {

@@ -234,7 +234,7 @@ function withKnownWords(asset: AssetRecord, { words }: Known, options: ChangedFi
   if (!words) throw new Error(ui('The file could not be read.'));
   const changed = Object.keys(asset.metadata ?? {});
   const before = Object.fromEntries(changed.map((field) => [field, options.before?.[field] ?? null]));
-  return { ...asset, metadata: withPageChanges(words, asset.metadata, { before }) };
+  return { ...asset, metadata: withPageChanges(words, asset.metadata, { ...options, before }) };
 }
 
 /** The record with what the library knows by now of the fields that the page has not changed. */

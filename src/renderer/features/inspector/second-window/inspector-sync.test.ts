@@ -38,7 +38,7 @@ function open({ inspectorPopout = false, query = '' } = {}) {
     applyMetadataUpdate: ({ path }) => state.assets.items.find((asset) => asset.path === path) ?? null,
     refreshMetadataGallery: vi.fn(),
     commitPendingInspectorEditBeforeAssetNavigation: vi.fn(),
-    sendWaitingSaves: vi.fn(),
+    sendLastSaves: vi.fn(),
     openOriginalAsset: vi.fn(),
     openSelectedVideoFullscreen: vi.fn(),
     exitActiveFullscreen: () => false,

@@ -16,7 +16,7 @@ export interface InspectorSyncDependencies
   extends SelectionExchangeDependencies,
     MetadataUpdateDependencies,
     Pick<SelectionController, 'allowAssetArrowNavigation' | 'commitPendingInspectorEditBeforeAssetNavigation'>,
-    Pick<MetadataSaves, 'sendWaitingSaves'>,
+    Pick<MetadataSaves, 'sendLastSaves'>,
     Pick<GalleryController, 'openOriginalAsset' | 'openSelectedVideoFullscreen' | 'exitActiveFullscreen'> {}
 
 /** Keeps the two windows that show the inspector in step, and makes the page's viewer for full-size pictures. */
@@ -31,8 +31,7 @@ export function createInspectorSync(
   readStartSelection(context, deps.inspectorPopout);
   // What is being typed when a window closes has been left by nobody.
   window.addEventListener('beforeunload', () => {
-    deps.commitPendingInspectorEditBeforeAssetNavigation();
-    deps.sendWaitingSaves();
+    deps.sendLastSaves(deps.commitPendingInspectorEditBeforeAssetNavigation);
   });
 
   const originalViewer = createOriginalViewer(context, deps);

@@ -156,7 +156,7 @@ const createHistoryRow = () =>
     return [
       fileName(filename),
       element('p', { className: 'upload-notes' }, about),
-      element('span', { className: 'upload-agency', translate: 'no' }, agency),
+      element('span', { className: 'upload-agency', title: agency, translate: 'no' }, agency),
       element('span', { className: 'upload-status' }, ui('Uploaded')),
     ];
   });

@@ -13,6 +13,7 @@ export interface Diary {
 }
 
 const VIEWS = ['List view', 'Viewer with filmstrip', 'Straight-row grid view'];
+/** After this time a click is tried again. */
 const PATIENCE_MS = 5000;
 const WORDS = ['sunset', 'harbour', 'quiet street', 'morning', 'no people', 'copy space'];
 
@@ -39,7 +40,7 @@ export async function workUntil(
     const name = (await cards.nth(place).getAttribute('data-asset-name')) ?? '';
     try {
       await page.locator(`[data-asset-name="${name}"]`).click({ timeout: PATIENCE_MS });
-      await inspected(page, name);
+      await inspected(page, name, PATIENCE_MS);
       return name;
     } catch (error) {
       // While its folder is being read, a photo may find another place.
@@ -169,5 +170,5 @@ export async function workUntil(
   }
 }
 
-const inspected = (window: Page, name: string) =>
-  window.locator('#asset-name').getByText(name, { exact: true }).waitFor({ timeout: PATIENCE_MS });
+const inspected = (window: Page, name: string, timeout = 60_000) =>
+  window.locator('#asset-name').getByText(name, { exact: true }).waitFor({ timeout });

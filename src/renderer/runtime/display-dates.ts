@@ -34,21 +34,34 @@ function formatOf(options?: Intl.DateTimeFormatOptions): () => Intl.DateTimeForm
   };
 }
 
+interface WrittenDay {
+  day: number;
+  format: Intl.DateTimeFormat | null;
+  text: string;
+}
+
 /** And that takes longer than knowing the last day's text. */
 function dayFormat(options?: Intl.DateTimeFormatOptions): (value: unknown) => string {
   const formatNow = formatOf(options);
-  let last: { day: number; format: Intl.DateTimeFormat | null; text: string } = {
-    day: Number.NaN,
-    format: null,
-    text: '',
-  };
+  let last: WrittenDay = { day: Number.NaN, format: null, text: '' };
   return (value) => {
-    const day = dayOf(String(value || ''));
-    if (Number.isNaN(day)) return '';
+    const written = String(value || '');
     const format = formatNow();
+    if (format === last.format && isMomentOf(last.day, written)) return last.text;
+    const day = dayOf(written);
+    if (Number.isNaN(day)) return '';
     if (day !== last.day || format !== last.format) last = { day, format, text: format.format(day) };
     return last.text;
   };
+}
+
+/** The shortest day has 23 hours; what is outside is looked at closely. */
+const SURE_DAY_MS = 23 * 3_600_000;
+
+/** Looking up a time's day in the calendar is slow for thousands of files, most of which were made on the same. */
+function isMomentOf(day: number, text: string): boolean {
+  const since = text.endsWith('Z') ? Date.parse(text) - day : Number.NaN;
+  return since >= 0 && since < SURE_DAY_MS;
 }
 
 /** A date written without a Z is taken as it stands: the day where the picture was taken. */

@@ -133,9 +133,16 @@ export const workspaceBridge = {
     countFolderAssets: request<(folders: FolderNode[]) => (FolderAssetCount | null)[]>(),
   },
   assets: {
+    /** With `dropsCancelled` a cancelled scan answers no assets: they would only delay what the page waits for. */
     loadDirectory:
       request<
-        (directory: string, requestId: string, batchSize?: number, sortMode?: string) => FolderScanResult | null
+        (
+          directory: string,
+          requestId: string,
+          batchSize?: number,
+          sortMode?: string,
+          dropsCancelled?: boolean,
+        ) => FolderScanResult | null
       >(),
     cancelDirectoryScan: notice<(requestId: string) => void>(),
     getCachedDirectoryAssets: request<(directory: string) => AssetRecord[]>(),

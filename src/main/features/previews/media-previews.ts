@@ -18,6 +18,8 @@ import { isEpsBasedIllustrator } from './vector-size.ts';
 
 const PAUSE_MS = 20;
 const LONGEST_WAIT_MS = 1500;
+/** A page asks in waves, and a user who looks for another folder goes on at once. */
+const QUIET_MS = 150;
 
 interface PreviewOptions {
   signal?: AbortSignal | undefined;
@@ -50,6 +52,8 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
   const consumers = createPreviewConsumers();
   /** Requests for empty places on a screen. */
   let awaited = 0;
+  let lastServed = Number.NEGATIVE_INFINITY;
+  const isScreenWaiting = () => awaited > 0 || performance.now() < lastServed + QUIET_MS;
 
   const find = async (path: string, maxPixels: number, options: PreviewOptions, trace: PreviewTrace) => {
     const shown = (await findVectorPreviewCompanions(path))?.previewPath ?? path;
@@ -106,7 +110,7 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
     jobs,
     whenScreenIsServed: async () => {
       const end = performance.now() + LONGEST_WAIT_MS;
-      while (awaited > 0 && performance.now() < end) await wait(PAUSE_MS, undefined, { ref: false });
+      while (isScreenWaiting() && performance.now() < end) await wait(PAUSE_MS, undefined, { ref: false });
     },
     getCachedMediaPreview: async (path, maxPixels, options = {}) => {
       if (options.signal?.aborted || isShuttingDown() || typeof path !== 'string') return null;
@@ -116,7 +120,10 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
       const picture = await timer.preview(path, label, (trace) =>
         find(path, maxPixels, options, trace).catch(() => null),
       );
-      if (options.interactive) awaited -= 1;
+      if (options.interactive) {
+        awaited -= 1;
+        lastServed = performance.now();
+      }
       return picture;
     },
   };

@@ -1,4 +1,4 @@
-import { basename, resolve, sep } from 'node:path';
+import { basename, extname, resolve, sep } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { AssetReader } from '../database/asset-reader.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
@@ -20,12 +20,12 @@ interface TimeQuestion {
   others: number;
 }
 
-/** The index alone answers which ones they are: their records are many times as large. */
+/** The index alone answers: their records are many times as large, and whoever opens a folder waits for them. */
 function firstByTime(isInFront: '>=' | '<=', order: 'DESC' | 'ASC'): string {
   const isOwn =
     'source_path > @from AND source_path < @below AND instr(substr(source_path, length(@from) + 1), @sep) = 0';
   const last = `SELECT ${MODIFIED} FROM assets WHERE ${isOwn} ORDER BY ${MODIFIED} ${order} LIMIT 1 OFFSET @others`;
-  return `SELECT ${LISTED} FROM assets WHERE ${isOwn} AND ifnull(${MODIFIED} ${isInFront} (${last}), true)`;
+  return `SELECT source_path AS path, ${MODIFIED} AS modified FROM assets WHERE ${isOwn} AND ifnull(${MODIFIED} ${isInFront} (${last}), true)`;
 }
 
 export function createAssetListings(
@@ -48,8 +48,8 @@ export function createAssetListings(
     SELECT ${LISTED} FROM assets
     WHERE source_path > ? AND source_path < ? ORDER BY source_path LIMIT ${NAMES_AT_ONCE}`);
   const inFront = {
-    newest: db.prepare<[TimeQuestion], ListedAsset>(firstByTime('>=', 'DESC')),
-    oldest: db.prepare<[TimeQuestion], ListedAsset>(firstByTime('<=', 'ASC')),
+    newest: db.prepare<[TimeQuestion], Pick<ListedAsset, 'path' | 'modified'>>(firstByTime('>=', 'DESC')),
+    oldest: db.prepare<[TimeQuestion], Pick<ListedAsset, 'path' | 'modified'>>(firstByTime('<=', 'ASC')),
   };
   const readNames = db.prepare<[], { path: string; name: string }>(`
     SELECT source_path AS path, original_filename AS name FROM assets ORDER BY original_filename COLLATE NOCASE`);
@@ -82,7 +82,9 @@ export function createAssetListings(
     listAssetsUnderDirectory,
     firstByTime(directory, front, count) {
       const [from, below] = pathsBelow(directory);
-      return inFront[front].all({ from, below, sep, others: count - 1 });
+      return inFront[front].all({ from, below, sep, others: count - 1 }).map(({ path, modified }) => {
+        return { path, name: basename(path), type: extname(path).slice(1).toUpperCase(), modified };
+      });
     },
     getAllAssetFilenames: () => readNames.all().map(({ path, name }) => ({ path, name: name || basename(path) })),
   };

@@ -45,7 +45,7 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
     const own = { request, directory };
     reading = own;
     const result = await api
-      .loadDirectory(directory, request, deps.assetBatchSizeForViewport(), workspace.sortMode)
+      .loadDirectory(directory, request, deps.assetBatchSizeForViewport(), workspace.sortMode, true)
       .catch((error: unknown) => {
         console.warn(complaint, error);
         return null;

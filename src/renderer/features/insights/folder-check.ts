@@ -24,6 +24,8 @@ export function createFolderCheck(
   async function check(directory: string): Promise<void> {
     const paths = state.assets.items.filter(({ path, unavailable }) => path && !unavailable).map(({ path }) => path);
     if (!directory || paths.length === 0) return;
+    // Handing over thousands of paths takes a while, and the folder has only just been drawn.
+    await new Promise((resolve) => setTimeout(resolve));
     try {
       const answer = await api.reconcileInsightsFolder(directory, paths);
       if (!answer.ok) throw new Error(answer.error);

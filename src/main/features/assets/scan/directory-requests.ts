@@ -29,7 +29,7 @@ export function createDirectoryRequests({
 }: DirectoryRequestDependencies): Pick<WorkspaceGroup<'assets'>, 'loadDirectory' | 'cancelDirectoryScan'> {
   const activeDirectoryScans = new Set<DirectoryScan>();
   return {
-    async loadDirectory({ window }: Caller, directory, requestId, batchSize, sortMode) {
+    async loadDirectory({ window }: Caller, directory, requestId, batchSize, sortMode, dropsCancelled) {
       if (typeof directory !== 'string') return null;
       cancel(({ windowId }) => windowId === window.id);
       const job = { windowId: window.id, requestId, cancelled: false };
@@ -50,7 +50,7 @@ export function createDirectoryRequests({
       try {
         await access(directory);
         const { count, latest } = await discoverMedia(directory, scan, batchSize, sortMode);
-        if (job.cancelled) return cancelled(await latest());
+        if (job.cancelled) return cancelled(dropsCancelled ? [] : await latest());
         // Its disk may have gone meanwhile.
         await access(directory);
         events.progress('complete', count, count);

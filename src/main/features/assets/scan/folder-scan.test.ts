@@ -208,6 +208,17 @@ describe('a cancelled scan', () => {
     expect(fixture.events().filter((event) => event.startsWith('complete'))).toEqual(['complete 3/3']);
   });
 
+  test('answers no assets to a page that drops them', async () => {
+    for (const name of ['1.jpg', '2.jpg']) await fixture.photo(name);
+    const { assets, caller, folder, readers } = fixture;
+    readers.readTechnicalMetadata.mockImplementation(async () => {
+      assets.cancelDirectoryScan(caller, 'scan');
+      return { width: 64, height: 48 };
+    });
+    const scan = assets.loadDirectory(caller, folder, 'scan', 1, 'name-asc', true);
+    expect(await scan).toEqual({ directory: folder, folders: [], assets: [], cancelled: true });
+  });
+
   test('leaves nothing that a later scan takes for complete', async () => {
     const film = join(fixture.folder, 'film.mp4');
     renameSync(await fixture.photo('film.png'), film);

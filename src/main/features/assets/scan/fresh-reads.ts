@@ -66,9 +66,10 @@ export function createFreshReader(
 
   async function readEmbeddedMetadata(
     records: readonly AssetRecord[],
-    { events }: ScanContext,
+    { events, isCancelled }: ScanContext,
     { offset, total }: StageProgress,
   ): Promise<Map<string, EmbeddedMetadata>> {
+    if (isCancelled()) return new Map();
     const found = await readers.readEmbeddedRecords(records.map(({ path }) => path));
     events.progress('metadata', Math.min(offset + records.length, total), total);
     return found;

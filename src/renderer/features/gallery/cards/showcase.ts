@@ -55,7 +55,6 @@ export function createShowcase(
   function renderLightShowcase(list: AssetRecord[]): void {
     const { grid } = deps;
     thumbnails.prioritizeStarted();
-    thumbnails.prepareObservers(true);
     shown = list;
     if (list.length === 0) {
       stretches.show([]);
@@ -67,6 +66,8 @@ export function createShowcase(
     state.selection.index = assetIndex(state.assets.items.indexOf(active));
     const isNew = !hero() || !filmstrip();
     if (isNew) grid.replaceChildren(createHero(), createFilmstrip());
+    // After the cards have gone: it measures the gallery, and the browser would lay all of them out once more.
+    thumbnails.prepareObservers(true);
     showInHero(active);
     stretches.show(stretchesOf(list));
     thumbnails.requestNearbyAgain();

@@ -4,6 +4,10 @@ import { type AssetKey, assetKey } from '../../../runtime/keys.ts';
 import { activeAsset, selectedAssets } from '../../../state/selected-assets.ts';
 import type { WorkspaceState } from '../../../state/workspace-state.ts';
 
+/** Handing over thousands of paths takes as long as several pictures: it waits for the next one. */
+const PATHS_AT_ONCE = 1000;
+const NEXT_PICTURE_MS = 50;
+
 export interface SelectionMessage {
   /** Tells the other window what is selected here, unless it was told so last. */
   send(): void;
@@ -29,6 +33,7 @@ export function createSelectionMessage(
   deps: { readonly inspectorPopout: boolean },
 ): SelectionMessage {
   let sentRecords = false;
+  let late: ReturnType<typeof setTimeout> | undefined;
 
   function mayTell(sourcePath: string): boolean {
     if (!deps.inspectorPopout) return true;
@@ -46,7 +51,10 @@ export function createSelectionMessage(
       if (written === state.inspector.agreedSelection && withRecords === sentRecords) return;
       state.inspector.agreedSelection = written;
       sentRecords = withRecords;
-      api.notifyAssetSelection(withRecords ? { ...selection, selectedAssets: selectedAssets(state) } : selection);
+      const told = withRecords ? { ...selection, selectedAssets: selectedAssets(state) } : selection;
+      clearTimeout(late);
+      if (selection.selectedPaths.length <= PATHS_AT_ONCE) api.notifyAssetSelection(told);
+      else late = setTimeout(() => api.notifyAssetSelection(told), NEXT_PICTURE_MS);
     },
     move(from, to) {
       const { inspector } = state;

@@ -1,7 +1,8 @@
-import { spawn } from 'node:child_process';
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { exiftoolPath } from 'exiftool-vendored';
+import { startProgram } from '../../platform/start-program.ts';
 import { noteEndless } from './endless-files.ts';
 import { parseTagRecords, QUOTED_VALUES, type TagRecord } from './exiftool-records.ts';
 import { reportMissingProgram } from './missing-program.ts';
@@ -51,8 +52,11 @@ async function readAll(
   files: readonly string[],
 ): Promise<TagRecord[] | null> {
   if (files.length === 0) return [];
+  const env = { ...process.env, LC_ALL: 'C', LANG: 'C' };
+  const child = await startProgram(...withLimits(program, args, LIMITS), { env, windowsHide: true }).catch(() => null);
+  if (!child) return null;
   let rest: Promise<TagRecord[] | null> | undefined;
-  const records = await runOnce(program, args, files, (from) => {
+  const records = await readOnce(child, files, (from) => {
     rest = readAll(program, args, files.slice(from));
   });
   return records && [...records, ...((await rest) ?? [])];
@@ -62,15 +66,12 @@ async function readAll(
  * One run over the files. When one of them holds it up or ends it, `leave` is told once from which place on the
  * files are to be read elsewhere.
  */
-function runOnce(
-  program: string,
-  args: readonly string[],
+function readOnce(
+  child: ChildProcessWithoutNullStreams,
   files: readonly string[],
   leave: (from: number) => void,
 ): Promise<TagRecord[] | null> {
   return new Promise((resolve, reject) => {
-    const env = { ...process.env, LC_ALL: 'C', LANG: 'C' };
-    const child = spawn(...withLimits(program, args, LIMITS), { env, windowsHide: true });
     const output: Buffer[] = [];
     let messages = '';
     /** The file that is being read. */
@@ -104,10 +105,6 @@ function runOnce(
       clearTimeout(timer);
       process.off('exit', end);
     };
-    child.on('error', () => {
-      stopWatching();
-      resolve(null);
-    });
     child.on('close', (code) => {
       stopWatching();
       if (code !== null && NOT_STARTED.has(code)) return resolve(null);
@@ -125,8 +122,7 @@ function runOnce(
         reject(error);
       }
     });
-    // A program that ends before it has read its input must not bring this one down.
-    child.stdin.on('error', () => {}).end(files.join('\n'));
+    child.stdin.end(files.join('\n'));
   });
 }
 

@@ -1,5 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { exiftoolPath } from 'exiftool-vendored';
+import { startProgram } from '../../platform/start-program.ts';
 import { withLimits } from './program-limits.ts';
 
 const LIMITS = { memoryMegabytes: 1500 };
@@ -26,7 +27,10 @@ export async function startExifTool(): Promise<ChildProcess> {
   const program = await exiftoolPath();
   const command = [program, '-stay_open', 'True', '-@', '-'];
   const settings = { env: { PATH: process.env.PATH, LANG: 'C' }, windowsHide: true };
-  if (process.platform === 'win32') return spawn(program, command.slice(1), settings);
+  if (process.platform === 'win32') return startProgram(program, command.slice(1), settings);
   // Its own process group: a Ctrl+C in the terminal must not end it while it writes.
-  return spawn(...withLimits('perl', ['-e', BECOME_EXIFTOOL, ...command], LIMITS), { ...settings, detached: true });
+  return startProgram(...withLimits('perl', ['-e', BECOME_EXIFTOOL, ...command], LIMITS), {
+    ...settings,
+    detached: true,
+  });
 }

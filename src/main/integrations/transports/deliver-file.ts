@@ -1,12 +1,20 @@
 import { ui } from '../../../shared/ui.ts';
 import type { Route } from './agency-routes.ts';
-import { type FileUpload, type ServerConnection, ServerError } from './server-connection.ts';
-import { isSourceChanged, TransferError, type TransferOptions, type TransferResult } from './types.ts';
+import { type ServerConnection, ServerError } from './server-connection.ts';
+import {
+  isSourceChanged,
+  TransferError,
+  type TransferJob,
+  type TransferOptions,
+  type TransferResult,
+} from './types.ts';
 
 interface Steps {
   log(event: string, details: Record<string, unknown>): void;
   /** Called when the first byte is about to go out. */
   onSending(): void;
+  /** Called when the last one has arrived. */
+  onSent(): void;
   /** Runs what must not be stopped halfway. */
   finish<T>(step: () => Promise<T>): Promise<T>;
 }
@@ -29,6 +37,10 @@ export async function deliverFile(
 
   await connection.enter(route.folder);
   if (route.folder) log('remote.directory-selected', { directory: route.folder });
+  if (job.isGivenUp) {
+    await removePartial(connection, route, job);
+    return { bytesSent: 0, remoteName: fullName(remoteName) };
+  }
   const existing = await connection.sizeOf(remoteName);
   if (existing !== null && checkExisting(existing, route, options) === 'finished') {
     log('remote.final-file-recovered', { remoteName: fullName(remoteName), bytes: existing });
@@ -39,18 +51,23 @@ export async function deliverFile(
   }
 
   const partial = route.isDirect ? { name: remoteName, bytes: 0 } : await findPartial(connection, route, options, log);
-  const verification = createVerification(options);
-  await sendWhole(connection, route, options, { ...steps, onRead: verification.start }, partial);
-  // Stored before the file gets its name: a later attempt tells by it that the file is this job's own.
-  const stored = options.onProgress(size, true);
-  try {
-    await verification.result();
-  } catch (error) {
-    // The agency sees what has no temporary name; and of a changed file nothing can be taken up again.
-    if (route.isDirect || isSourceChanged(error)) await connection.remove(partial.name).catch(() => {});
-    throw error;
-  }
-  await stored;
+  const ending = createEnding(options);
+  const verify = async () => {
+    try {
+      await ending.isVerified();
+    } catch (error) {
+      // The agency sees what has no temporary name; and of a changed file nothing can be taken up again.
+      if (route.isDirect || isSourceChanged(error)) await connection.remove(partial.name).catch(() => {});
+      throw error;
+    }
+  };
+  const onSent = () => {
+    steps.onSent();
+    ending.ask();
+  };
+  await sendWhole(connection, route, options, { ...steps, onSent, verify }, partial);
+  await verify();
+  await ending.isStored();
 
   if (!route.isDirect) {
     await steps.finish(async () => {
@@ -89,16 +106,20 @@ function checkExisting(existing: number, route: Route, options: TransferOptions)
   throw new TransferError(`Remote filename “${remoteName}” already exists. Nothing was overwritten.`, 'duplicate');
 }
 
-/** Reads the source again while the server is still busy with its last bytes; never before all was read for sending. */
-function createVerification({ verifySource }: TransferOptions) {
-  let latest: Promise<void> | null = null;
+/** What has to be known before a file gets its name. Asked while the server still tells the size: answers take time. */
+function createEnding({ job, onProgress, verifySource }: TransferOptions) {
+  let answers: { verified: Promise<void>; stored: Promise<unknown> } | null = null;
+  const ask = () => {
+    // Stored before the file gets its name: a later attempt tells by it that the file is this job's own.
+    answers = { verified: verifySource(), stored: Promise.resolve(onProgress(job.fileSizeBytes, true)) };
+    // Nobody waits for them when the transfer fails.
+    for (const answer of Object.values(answers)) answer.catch(() => {});
+    return answers;
+  };
   return {
-    start(): void {
-      latest = verifySource();
-      // Nobody asks for it when the transfer fails.
-      latest.catch(() => {});
-    },
-    result: () => latest ?? verifySource(),
+    ask,
+    isVerified: () => (answers ?? ask()).verified,
+    isStored: () => (answers ?? ask()).stored,
   };
 }
 
@@ -109,6 +130,17 @@ interface Partial {
   isUnseen?: boolean;
 }
 
+const partialNames = ({ id }: TransferJob): [current: string, former: string] => [
+  `.ferlane-${id}.part`,
+  `.pellwick-${id}.part`,
+];
+
+/** Job numbers repeat in every library: without bytes sent, a file of this name is another one's. */
+async function removePartial(connection: ServerConnection, { isDirect }: Route, job: TransferJob): Promise<void> {
+  if (isDirect || job.bytesSent === 0) return;
+  for (const name of partialNames(job)) if ((await connection.sizeOf(name)) !== null) await connection.remove(name);
+}
+
 /** What an earlier attempt of this job has left. Anything else under its temporary name goes. */
 async function findPartial(
   connection: ServerConnection,
@@ -117,12 +149,12 @@ async function findPartial(
   log: Steps['log'],
 ): Promise<Partial> {
   const size = job.fileSizeBytes;
-  let name = `.ferlane-${job.id}.part`;
+  const [current, former] = partialNames(job);
+  let name = current;
   // Job numbers repeat in every library: without bytes sent, a file of this name is another one's.
   if (job.bytesSent === 0 || job.resetPartial) return { name, bytes: 0, isUnseen: true };
   let bytes = (await connection.sizeOf(name)) ?? 0;
   if (bytes === 0) {
-    const former = `.pellwick-${job.id}.part`;
     bytes = (await connection.sizeOf(former)) ?? 0;
     if (bytes > 0) name = former;
   }
@@ -143,10 +175,10 @@ async function sendWhole(
   connection: ServerConnection,
   route: Route,
   options: TransferOptions,
-  { log, onSending, onRead, finish }: Steps & Pick<FileUpload, 'onRead'>,
+  { log, onSending, onSent, finish, verify }: Steps & { verify(): Promise<void> },
   { name, bytes, isUnseen = false }: Partial,
 ): Promise<void> {
-  const { job, onProgress } = options;
+  const { job, onProgress, onRead = () => {} } = options;
   const size = job.fileSizeBytes;
   const remoteName = connection.pathOf(name);
   let offset = connection.resumeFrom(bytes);
@@ -184,9 +216,12 @@ async function sendWhole(
     // The agency has the file: stopped from now on, its next attempt would find the name taken.
     if (route.isDirect) await finish(async () => {});
     log('transfer.stream-complete', { attempt });
+    onSent();
     const stored = route.login.onlyListsSizes ? taken : ((await connection.sizeOf(name)) ?? 0);
     log('remote.partial-verified', { attempt, bytes: stored, expectedBytes: size });
     if (stored === size) return;
+    // Of a file that was written to meanwhile, less may have arrived.
+    await verify();
     if (route.login.onlyListsSizes) {
       throw new Error(ui`${job.agency} accepted only ${stored} of ${size} bytes on the FTP data channel.`);
     }

@@ -50,7 +50,9 @@ export function serveTransfers(transfers: Transfers): void {
         signal: pausing.signal,
         onClient: (client) => void running.set(upload, { client, pausing }),
         onLog: (...values) => tell({ name: 'onLog', values }),
-        onResume: (...values) => ask({ name: 'onResume', values }),
+        // At a first start there is nothing to store.
+        onResume: (bytes) => (bytes + order.job.bytesSent > 0 ? ask : tell)({ name: 'onResume', values: [bytes] }),
+        onRead: () => tell({ name: 'onRead', values: [] }),
         verifySource: () => ask({ name: 'verifySource', values: [] }),
         onProgress(...values) {
           const [, mustBeStored] = values;

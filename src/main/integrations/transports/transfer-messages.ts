@@ -17,7 +17,7 @@ export type TransferCommand =
 
 /** What a transfer tells the one who wants it, in this order. With a number, it waits for the answer. */
 export interface TransferCall {
-  name: 'onLog' | 'onProgress' | 'onResume' | 'verifySource';
+  name: 'onLog' | 'onProgress' | 'onRead' | 'onResume' | 'verifySource';
   values: unknown[];
   question?: number;
 }

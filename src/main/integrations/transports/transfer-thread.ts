@@ -72,6 +72,9 @@ export function createTransferThread(startThread: () => Worker): Transfers {
   }
 
   return {
+    getReady() {
+      thread ??= start();
+    },
     setUploadSpeedLimit(megabytesPerSecond) {
       if (megabytesPerSecond === speedLimit) return;
       speedLimit = megabytesPerSecond;

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { isNetworkError } from './network.ts';
 import { canServe, serverNames, startTestServers, type TestServer, type TestServers } from './servers.fixture.ts';
@@ -113,6 +114,28 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
     expect([...inFolder.events, ...last.events]).not.toContain('connection.start');
     expect(existsSync(join(server.folder, `.ferlane-${first.job.id}.part`))).toBe(false);
   });
+
+  test.each(['gets its name', 'fails', 'is stopped'])(
+    'the next file waits for the connection of one that is all sent, and arrives when that one %s',
+    async (end) => {
+      transfers = servers.transfers();
+      const [first, next] = [makeJob(server, { size: 10 }), makeJob(server, { size: 20 })];
+      let sendingNext: Promise<unknown> | undefined;
+      const sending = first.send({
+        async verifySource() {
+          sendingNext = next.send();
+          await delay(100);
+          expect(next.events).toEqual([]);
+          if (end === 'fails') throw new Error(end);
+          if (end === 'is stopped') first.close();
+        },
+      });
+      await (end === 'gets its name' ? sending : expect(sending).rejects.toThrow());
+      await sendingNext;
+      expect(readFileSync(next.remote).equals(next.content)).toBe(true);
+      expect(next.events.includes('connection.start')).toBe(end !== 'gets its name');
+    },
+  );
 
   test('files on their way at the same time stay apart, one of them cut', async () => {
     const uploads = Array.from({ length: 5 }, () => makeJob(server, { size: 3_300_000 }));

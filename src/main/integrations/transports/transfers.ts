@@ -5,7 +5,13 @@ import { createIdleConnections } from './idle-connections.ts';
 import { isNetworkError } from './network.ts';
 import { connectionClosed, type ServerConnection, type ServerLogin } from './server-connection.ts';
 import { createSourceReader, createSpeedLimit } from './speed-limit.ts';
-import { TransferError, type TransferOptions, type TransferResult, type Transfers } from './types.ts';
+import {
+  type TransferClient,
+  TransferError,
+  type TransferOptions,
+  type TransferResult,
+  type Transfers,
+} from './types.ts';
 
 /** The transfers themselves. The program runs them on a thread of their own; see `createTransferThread`. */
 export function createTransfers(clients?: Partial<ServerClients>): Transfers {
@@ -18,24 +24,25 @@ export function createTransfers(clients?: Partial<ServerClients>): Transfers {
     const log = (event: string, details: Record<string, unknown>) =>
       options.onLog?.(event, { jobId, agency, filename, ...details });
     for (;;) {
-      const kept = idle.take(route.login);
+      const kept = await idle.take(route.login);
       const connection = kept ?? connect(route.login);
       let isSending = false;
       try {
-        stop.guard(connection);
+        stop.guard({ close: () => idle.close(connection) });
         if (!kept) await signIn(connection, route.login, log);
         const result = await deliverFile(connection, route, options, {
           log,
           onSending: () => {
             isSending = true;
           },
+          onSent: () => idle.expect(route.login, connection),
           finish: stop.finish,
         });
-        if (stop.isAsked()) connection.close();
+        if (stop.isAsked()) idle.close(connection);
         else idle.keep(route.login, connection);
         return result;
       } catch (error) {
-        connection.close();
+        idle.close(connection);
         // A kept connection may have ended unnoticed.
         if (!(kept && !isSending && !stop.isAsked() && isNetworkError(error))) throw error;
       }
@@ -97,7 +104,7 @@ type Stop = ReturnType<typeof createStop>;
  * and its final one.
  */
 function createStop(signal: AbortSignal | undefined) {
-  let current: ServerConnection | null = null;
+  let current: TransferClient | null = null;
   let isAsked = false;
   let isFinishing = false;
   let rejectPaused = (_reason: Error) => {};
@@ -121,7 +128,7 @@ function createStop(signal: AbortSignal | undefined) {
     paused,
     ask,
     isAsked: () => isAsked,
-    guard(connection: ServerConnection) {
+    guard(connection: TransferClient) {
       if (isAsked) throw connectionClosed();
       current = connection;
     },

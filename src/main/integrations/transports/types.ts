@@ -8,6 +8,8 @@ export interface Transfers {
    * `TransferFailureCode`, or with one that `isNetworkError` can judge; the server's own reason is its message.
    */
   uploadToAgency(options: TransferOptions): Promise<TransferResult>;
+  /** Files will be sent in a moment: what takes its time may start. */
+  getReady?(): void;
   /** In million bytes a second, for all running transfers together; anything but a number above 0 means no limit. */
   setUploadSpeedLimit(megabytesPerSecond: unknown): void;
 }
@@ -48,6 +50,8 @@ export interface TransferOptions {
   /** Gives the connection before it is opened: closing it stops the transfer. */
   onClient(client: TransferClient): void;
   onLog?(event: string, details: Record<string, unknown>): void;
+  /** Told when the last byte has left the disk: what `verifySource` will ask for can be looked at from now on. */
+  onRead?(): void;
   /**
    * Asked when everything is sent, before the file gets its final name; a rejection stops the transfer with it. One that
    * `isSourceChanged` knows also removes from the server what was sent: no attempt could go on from there.
@@ -73,6 +77,8 @@ export interface TransferJob {
   mediaKind?: 'photo' | 'video';
   /** The file was made anew for this attempt: what an earlier one left on the server is none of its bytes. */
   resetPartial?: boolean;
+  /** Nothing is sent any more: what earlier attempts have left under a temporary name goes. */
+  isGivenUp?: boolean;
 }
 
 export interface TransferResult {

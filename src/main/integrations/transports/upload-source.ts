@@ -7,8 +7,11 @@ const MOST_SPARE = 16;
 
 const spare: Buffer[] = [];
 
+/** How many pieces are read before the socket wants them. */
+const AHEAD = 2;
+
 /**
- * A local file for a socket: one piece is read while another is written. Both lie in memory that was used before; new
+ * A local file for a socket: some pieces are read while another is written. All lie in memory that was used before; new
  * memory for every piece would cost as much time as sending it.
  */
 export class UploadSource extends Readable {
@@ -16,15 +19,14 @@ export class UploadSource extends Readable {
   failure: unknown;
   readonly #onOpened: () => void;
   readonly #chunks: SourceChunks;
-  readonly #first: ReturnType<SourceChunks['next']>;
+  readonly #ahead: ReturnType<SourceChunks['next']>[];
 
   constructor(upload: FileUpload, readSource: ReadSource) {
     super({ read() {} });
     this.#onOpened = upload.onOpened;
     this.#chunks = readSource(upload, CHUNK_BYTES, () => spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK_BYTES));
     // Read while the server prepares itself.
-    this.#first = this.#read();
-    this.#first.catch(() => {});
+    this.#ahead = Array.from({ length: AHEAD }, () => this.#read());
   }
 
   /** The server may have refused before anything was sent. */
@@ -48,12 +50,10 @@ export class UploadSource extends Readable {
 
   async #writeTo(socket: Writable): Promise<void> {
     try {
-      let next = this.#first;
       for (;;) {
-        const { value: chunk } = await next;
+        const { value: chunk } = (await this.#ahead.shift()) ?? {};
         if (!chunk) return;
-        next = this.#read();
-        next.catch(() => {});
+        this.#ahead.push(this.#read());
         await new Promise<void>((resolve, reject) => {
           socket.write(chunk, (error) => (error ? reject(error) : resolve()));
         });
@@ -65,9 +65,12 @@ export class UploadSource extends Readable {
   }
 
   #read() {
-    return this.#chunks.next().catch((error) => {
+    const reading = this.#chunks.next().catch((error) => {
       this.failure = error;
       throw error;
     });
+    // Nobody may be waiting yet when it fails.
+    reading.catch(() => {});
+    return reading;
   }
 }

@@ -4,6 +4,7 @@ import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
+import type { Transfers } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
@@ -30,7 +31,10 @@ interface RunnerDependencies {
   handleInternetOutage: InternetOutage['handleInternetOutage'];
   recordAgencyConnectionResult: AgencyConnections['recordAgencyConnectionResult'];
   reportUploadOutcome(job: UploadJob, outcome: UploadOutcome): void;
+  getReady?: Transfers['getReady'];
   checkUpload(job: UploadJob): Promise<PreflightInfo>;
+  /** Removes what earlier attempts have left on the agency's server. */
+  removePartial(job: UploadJob, info: PreflightInfo): Promise<void>;
   /** Resolves when the agency has everything that belongs to the file. */
   deliver(upload: ClaimedUpload): Promise<Delivery>;
 }
@@ -85,6 +89,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     const generation = state.uploadPauseGeneration;
     active.activeUploadAbortControllers.set(job.id, controller);
     if (goesByBrowser(job.agency, getDatabase)) active.activeUploadMethods.set(job.id, 'browser');
+    else dependencies.getReady?.();
     const { id: jobId, agency, filename, retryCount, fileSizeBytes } = job;
     const run: UploadRun = {
       job,
@@ -111,7 +116,11 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
       if (!source) return null;
       // By now the file may hold other words, or another picture.
       const info = await dependencies.checkUpload(job);
-      requireSameFile(job, info, source);
+      const change = changeOf(job, info, source);
+      if (change) {
+        run.cleanUps.push(() => dependencies.removePartial(job, info));
+        throw change;
+      }
       // Of two files with the same content, the second one is refused once the first has arrived.
       if (!locks.take(source.fingerprint) && !job.allowDuplicateUpload) return null;
       requireNewFile(job, source);
@@ -231,12 +240,16 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   }
 }
 
-function requireSameFile({ fingerprint }: UploadJob, { fileSizeBytes }: PreflightInfo, found: SourceFile): void {
+function changeOf(
+  { fingerprint }: UploadJob,
+  { fileSizeBytes }: PreflightInfo,
+  found: SourceFile,
+): UploadFailure | null {
   if (fileSizeBytes && fileSizeBytes !== found.size) {
-    throw new UploadFailure(ui('Source file size changed since it was added to the queue.'), 'source-changed');
+    return new UploadFailure(ui('Source file size changed since it was added to the queue.'), 'source-changed');
   }
-  if (!fingerprint || fingerprint === found.fingerprint) return;
-  throw new UploadFailure(
+  if (!fingerprint || fingerprint === found.fingerprint) return null;
+  return new UploadFailure(
     ui(
       'Source file contents changed since the interrupted transfer. Remove and add it again to avoid resuming the wrong file.',
     ),

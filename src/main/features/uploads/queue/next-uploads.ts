@@ -40,24 +40,27 @@ export function nextUploads(
   conditions: UploadConditions,
 ): NextUploads {
   const next: NextUploads = { now: [], soon: [] };
-  const waiting = jobs.filter(
-    (job) => job.stage === 'waiting' && job.failureCode !== 'network' && !conditions.isResting(job),
-  );
+  const waiting = jobs.filter(({ stage, failureCode }) => stage === 'waiting' && failureCode !== 'network');
   if (waiting.length === 0) return next;
-  const uploading = jobs.filter(({ stage }) => stage === 'uploading');
-  const running = countRunning(uploading, tasks);
+  const uploading = jobs.filter(({ id, stage }) => stage === 'uploading' && !tasks.get(id)?.isSent);
+  const sending = [...tasks.values()].filter(({ isSent }) => !isSent);
+  const running = countRunning(uploading, sending);
   const limits = limitsOf(waiting, conditions);
   let bytesAhead = 0;
   const isEnough = () => next.soon.length === READ_AHEAD || (next.soon.length >= 2 && bytesAhead > READ_AHEAD_BYTES);
-  const silent = [...tasks.values()].filter(isServerSilent).length;
-  let capacity = limits.total + silent - Math.max(uploading.length, tasks.size);
+  const silent = sending.filter(isServerSilent).length;
+  let capacity = limits.total + silent - Math.max(uploading.length, sending.length);
 
   const batch = new Set(
-    running.of(AMAZING_AERIALS) > 0 ? [] : planBatch(waiting.filter(({ agency }) => agency === AMAZING_AERIALS)),
+    running.of(AMAZING_AERIALS) > 0
+      ? []
+      : planBatch(waiting.filter((job) => job.agency === AMAZING_AERIALS && !conditions.isResting(job))),
   );
   for (const job of sortWaitingUploadJobs(waiting, conditions.settings)) {
     if (capacity <= 0 && isEnough()) break;
     if (tasks.has(job.id) || (job.agency === AMAZING_AERIALS && !batch.has(job))) continue;
+    // Asked only here: of thousands, few are looked at.
+    if (conditions.isResting(job)) continue;
     const hasRoom =
       capacity > 0 &&
       running.of(job.agency) < limits.of(job.agency) &&
@@ -82,14 +85,17 @@ export function userLimits({ maxConcurrent, maxPerAgency }: Partial<UploadSettin
 
 const within = (value: number, most: number): number => Math.min(most, Math.max(1, value));
 
-function limitsOf(waiting: readonly QueuedUpload[], { settings, adobeByBrowser, removesVideoAudio }: UploadConditions) {
+function limitsOf(
+  waiting: readonly QueuedUpload[],
+  { settings, adobeByBrowser, removesVideoAudio, isResting }: UploadConditions,
+) {
   const [total, perAgency] = userLimits(settings);
   const portals: Record<string, { all: number; photo: number; video: number }> = {
     [AMAZING_AERIALS]: { all: BATCH_LIMIT, photo: BATCH_LIMIT, video: BATCH_LIMIT },
     [GETTY]: { all: 100, photo: 10, video: removesVideoAudio ? 1 : 5 },
     ...(adobeByBrowser && { [ADOBE]: { all: 20, photo: 10, video: 5 } }),
   };
-  const raised = Object.keys(portals).find((name) => waiting.some(({ agency }) => agency === name));
+  const raised = Object.keys(portals).find((name) => waiting.some((job) => job.agency === name && !isResting(job)));
   return {
     total: Math.max(total, (raised && portals[raised]?.all) || 0),
     of: (agency: string, kind: 'all' | 'photo' | 'video' = 'all') => portals[agency]?.[kind] ?? perAgency,
@@ -97,13 +103,13 @@ function limitsOf(waiting: readonly QueuedUpload[], { settings, adobeByBrowser, 
 }
 
 /** By agency and kind of file; an upload that has not claimed its job yet counts too. */
-function countRunning(uploading: readonly QueuedUpload[], tasks: ReadonlyMap<number, UploadTask>) {
+function countRunning(uploading: readonly QueuedUpload[], tasks: readonly UploadTask[]) {
   const counts = new Map<string, number>();
   const of = (agency: string, kind = '') => counts.get(`${kind} ${agency}`) ?? 0;
   const add = ({ agency, mediaKind }: UploadTask | QueuedUpload) => {
     for (const kind of ['', mediaKind]) counts.set(`${kind} ${agency}`, of(agency, kind) + 1);
   };
   const claimed = new Set(uploading.map(({ id }) => id));
-  for (const job of [...uploading, ...[...tasks.values()].filter(({ id }) => !claimed.has(id))]) add(job);
+  for (const job of [...uploading, ...tasks.filter(({ id }) => !claimed.has(id))]) add(job);
   return { of, add };
 }

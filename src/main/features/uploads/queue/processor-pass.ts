@@ -8,7 +8,7 @@ import type { GetDatabase, Library, QueuedUpload } from '../../../persistence/op
 import type { PortalUploaders } from '../../portals/types.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import { nextUploads } from './next-uploads.ts';
-import type { ActiveUploads, QueueState } from './queue-state.ts';
+import type { ActiveUploads, QueueState, UploadTask } from './queue-state.ts';
 import type { RestingPlaces } from './resting-places.ts';
 
 const FIRST_RETRY_MS = 15_000;
@@ -43,6 +43,8 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
   const refused = new Set<number>();
   let isRunning = false;
   let isWantedAgain = false;
+  /** A job has been left as it was, for another one to end. */
+  let isJobHeldUp = false;
 
   return processUploadQueue;
 
@@ -102,7 +104,8 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
   }
 
   function start({ id, agency, mediaKind }: QueuedUpload): void {
-    active.activeUploadTasks.set(id, { id, agency, mediaKind });
+    const task: UploadTask = { id, agency, mediaKind };
+    active.activeUploadTasks.set(id, task);
     const run = async () => {
       try {
         return await dependencies.runUploadJob(id);
@@ -111,8 +114,13 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       }
     };
     const goOn = (hasChanged: boolean) => {
-      // A job that only waits for another one would be tried again at once, for ever.
-      if (hasChanged) void processUploadQueue();
+      // It would be tried again at once, for ever.
+      if (!hasChanged) isJobHeldUp = true;
+      // The next one has started when all of this one was sent.
+      else if (!task.isSent || isJobHeldUp) {
+        isJobHeldUp = false;
+        void processUploadQueue();
+      }
     };
     active.follow(run().then(goOn, reportFailure));
   }

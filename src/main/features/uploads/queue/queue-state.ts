@@ -18,6 +18,8 @@ export interface UploadTask {
   mediaKind: 'photo' | 'video';
   /** Since when it waits for the first word of its server; absent while it does not. */
   awaitsServerSince?: number;
+  /** The server has all of the file, and only gives it its name: the next one may get ready. */
+  isSent?: true;
 }
 
 const SILENCE_MS = 3000;
@@ -55,6 +57,10 @@ export function createActiveUploads() {
       const task = activeUploadTasks.get(id);
       if (event === 'connection.start' && task) task.awaitsServerSince = Date.now();
       if (event === 'connection.connected') delete task?.awaitsServerSince;
+    },
+    noteSent(id: number): void {
+      const task = activeUploadTasks.get(id);
+      if (task) task.isSent = true;
     },
     /** What becomes of it, `pending` lists it until then. */
     follow(upload: Promise<unknown>): void {

@@ -1,11 +1,13 @@
+import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
-import type { Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
+import type { TransferOptions, Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
 import type { HashFile } from './hash-files.ts';
-import type { ClaimedUpload, Delivery } from './job-runner.ts';
+import { type ClaimedUpload, type Delivery, goesByBrowser } from './job-runner.ts';
 import type { ActiveUploads } from './queue-state.ts';
-import { isDreamstimeVector } from './remote-target.ts';
+import { isDreamstimeVector, remoteTargetOf } from './remote-target.ts';
+import { stateOf } from './source-files.ts';
 import { UploadFailure } from './upload-failure.ts';
 import type { UploadFile } from './upload-file.ts';
 import type { UploadNews } from './upload-news.ts';
@@ -23,6 +25,8 @@ interface ServerDependencies {
   getDatabase: GetDatabase;
   active: Pick<ActiveUploads, 'activeUploadClients' | 'noteServer'>;
   broadcastUploadUpdate: UploadNews['broadcastUploadUpdate'];
+  /** The server has all of this job's file: only the name is missing. */
+  noteSent(id: number): void;
 }
 
 /** Sends files to the agencies' servers. */
@@ -40,6 +44,21 @@ export function createServerDelivery(dependencies: ServerDependencies) {
       }
       log('credentials.available', { credentialsPresent: true });
       return login;
+    },
+
+    /** What the server holds of a file that nobody will go on with would lie there for ever. */
+    async removePartial(job: UploadJob, info: Pick<PreflightInfo, 'metadata'>): Promise<void> {
+      if (job.bytesSent === 0 || goesByBrowser(job.agency, dependencies.getDatabase)) return;
+      await uploadToAgency({
+        ...remoteTargetOf(job, info),
+        job: { ...job, fileSizeBytes: 0, isGivenUp: true },
+        credentials: await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind),
+        fingerprint: '',
+        onClient: () => {},
+        onProgress: () => {},
+        onResume: () => {},
+        verifySource: async () => {},
+      });
     },
 
     async send(upload: ClaimedUpload, file: UploadFile, credentials: UploadCredentials): Promise<Delivery> {
@@ -69,7 +88,12 @@ export function createServerDelivery(dependencies: ServerDependencies) {
         },
         fingerprint: file.fingerprint,
         signal,
-        verifySource: () => verifySource(upload, file, hashFile),
+        onLog(event, details) {
+          common.onLog(event, details);
+          // The picture of a vector still has to follow.
+          if (event === 'transfer.stream-complete' && !is123rfVector) dependencies.noteSent(job.id);
+        },
+        ...createVerification(upload, file, hashFile),
         ...createProgress(upload, file.size, dependencies),
       });
       if (is123rfVector) {
@@ -81,14 +105,32 @@ export function createServerDelivery(dependencies: ServerDependencies) {
   };
 }
 
-async function verifySource({ job, source }: ClaimedUpload, file: UploadFile, hashFile: HashFile) {
-  if ((await hashFile(job.sourcePath)) !== source.fingerprint) {
-    const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
-    throw new UploadFailure(message, 'source-changed');
-  }
-  if (file.copy && (await hashFile(file.path)) !== file.fingerprint) {
-    throw new UploadFailure(ui('The temporary upload copy or package changed during transfer.'), 'source-changed');
-  }
+/** Reads the file again while its last bytes are on their way, and once more when it was written to after that. */
+function createVerification(
+  { job, source }: ClaimedUpload,
+  file: UploadFile,
+  hashFile: HashFile,
+): Pick<TransferOptions, 'onRead' | 'verifySource'> {
+  const read = () => Promise.all([hashFile(job.sourcePath), file.copy ? hashFile(file.path) : file.fingerprint]);
+  let early: ReturnType<typeof read> | null = null;
+  return {
+    onRead() {
+      early = read();
+      // Nobody asks for it when the transfer fails.
+      early.catch(() => {});
+    },
+    async verifySource() {
+      const isUntouched = early && (await stateOf(job.sourcePath)).state === source.state;
+      const [ofSource, ofFile] = await ((isUntouched && early) || read());
+      if (ofSource !== source.fingerprint) {
+        const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
+        throw new UploadFailure(message, 'source-changed');
+      }
+      if (ofFile !== file.fingerprint) {
+        throw new UploadFailure(ui('The temporary upload copy or package changed during transfer.'), 'source-changed');
+      }
+    },
+  };
 }
 
 /** Stores what the server holds: by it, the next attempt knows its own file there. */

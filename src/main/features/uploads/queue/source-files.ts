@@ -59,7 +59,7 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
 }
 
 /** What tells that a file has not been written since. */
-async function stateOf(path: string): Promise<Pick<SourceFile, 'size' | 'state'>> {
+export async function stateOf(path: string): Promise<Pick<SourceFile, 'size' | 'state'>> {
   const found = await stat(path, { bigint: true });
   if (!found.isFile()) throw new Error(NO_FILE);
   return { size: Number(found.size), state: fileState(found) };

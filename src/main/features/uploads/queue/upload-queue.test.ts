@@ -75,6 +75,23 @@ it('sends as many files as the limits allow, and goes on as soon as one has arri
   await Promise.all(queue.pendingUploads());
 });
 
+it('makes the next file ready while the last one gets its name', async () => {
+  library.savePreference('uploads.settings', { maxConcurrent: 1 });
+  const server = slowServer();
+  const queue = createTestQueue(() => library, server);
+  for (const path of photos(3)) library.scheduleUploadJobs(path, [AGENCY]);
+  await queue.processUploadQueue();
+  await eventually(() => expect(server.running).toHaveLength(1));
+  server.running[0]?.options.onLog?.('transfer.stream-complete', {});
+  await eventually(() => expect(server.running).toHaveLength(2));
+  server.running[0]?.finish();
+  await eventually(() => expect(stages().toSorted()).toEqual(['completed', 'uploading', 'waiting']));
+  await queue.processUploadQueue();
+  expect(server.running).toHaveLength(2);
+  queue.pauseForShutdown();
+  await Promise.all(queue.pendingUploads());
+});
+
 /** One photo on its way. */
 async function sending({ own = {}, ...how }: { own?: Partial<UploadQueueDependencies>; isFinishing?: boolean } = {}) {
   const server = slowServer(how);

@@ -79,14 +79,22 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
 
   const outage = createInternetOutage(shared);
   const sources = createSourceFiles(shared);
+  const server = createServerDelivery({
+    ...shared,
+    noteSent(id) {
+      active.noteSent(id);
+      void processUploadQueue();
+    },
+  });
   const runUploadJob = createJobRunner({
     ...shared,
     ...outage,
     ...sources,
     checkUpload: createUploadCheck(shared),
+    removePartial: server.removePartial,
     deliver: createDelivery({
       getDatabase,
-      server: createServerDelivery(shared),
+      server,
       portals: createPortalDeliveries(shared),
       prepareFile: (upload) => prepareUploadFile(upload, { ...shared, ...silentCopies }),
     }),
@@ -105,6 +113,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
       ...shared,
       ...silentCopies,
       processUploadQueue,
+      removePartial: server.removePartial,
       preflightItem: createItemPreflight(shared),
       unconnectedAgencies: createAgencyConnectionCheck(getDatabase, dependencies.uploadCredentialsForAgency),
     }),

@@ -1,4 +1,4 @@
-import { parentPort } from 'node:worker_threads';
+import { parentPort, threadId } from 'node:worker_threads';
 import {
   type Answer,
   AnsweredWithError,
@@ -17,7 +17,8 @@ const PROGRESS_PAUSE_MS = 100;
 export function serveTransfers(transfers: Transfers): void {
   const running = new Map<number, { client?: TransferClient; pausing: AbortController }>();
   const questions = new Map<number, { resolve(): void; reject(reason: Error): void }>();
-  let lastQuestion = 0;
+  // No thread uses a number of another one: answers to one that has died may still come.
+  let lastQuestion = threadId * 1_000_000_000;
 
   // The FTP client asks for one with each command, and none ever leaves this thread.
   Error.stackTraceLimit = 0;

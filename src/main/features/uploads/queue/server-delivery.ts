@@ -105,6 +105,9 @@ export function createServerDelivery(dependencies: ServerDependencies) {
   };
 }
 
+/** For so long, what has just been read counts as the file itself. */
+const JUST_READ_MS = 100;
+
 /** Reads the file again while its last bytes are on their way, and once more when it was written to after that. */
 function createVerification(
   { job, source }: ClaimedUpload,
@@ -113,15 +116,18 @@ function createVerification(
 ): Pick<TransferOptions, 'onRead' | 'verifySource'> {
   const read = () => Promise.all([hashFile(job.sourcePath), file.copy ? hashFile(file.path) : file.fingerprint]);
   let early: ReturnType<typeof read> | null = null;
+  let readAt = 0;
+  const isUntouched = async () =>
+    Date.now() - readAt < JUST_READ_MS || (await stateOf(job.sourcePath)).state === source.state;
   return {
     onRead() {
       early = read();
+      readAt = Date.now();
       // Nobody asks for it when the transfer fails.
       early.catch(() => {});
     },
     async verifySource() {
-      const isUntouched = early && (await stateOf(job.sourcePath)).state === source.state;
-      const [ofSource, ofFile] = await ((isUntouched && early) || read());
+      const [ofSource, ofFile] = await (early && (await isUntouched()) ? early : read());
       if (ofSource !== source.fingerprint) {
         const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
         throw new UploadFailure(message, 'source-changed');

@@ -83,7 +83,8 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     ...shared,
     noteSent(id) {
       active.noteSent(id);
-      void processUploadQueue();
+      // First, the server waits for answers.
+      setImmediate(() => void processUploadQueue());
     },
   });
   const runUploadJob = createJobRunner({

@@ -116,6 +116,9 @@ test('words that the library cannot take as the last window closes wait until th
   await page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
   await page.locator('#folder-subtitle', { hasText: /24 images|24 \/ 24/ }).waitFor();
   const library = new Database(join(computer.home, 'config/Ferlane/ferlane.sqlite'));
+  // The scan stores each photo once it has read it; only then is there something to update.
+  const known = library.prepare('SELECT 1 FROM asset_metadata JOIN assets ON id = asset_id WHERE source_path = ?');
+  await until('the photo in the library', async () => known.get(join(folder, 'photo_3.jpg')));
   const full = `BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`;
   library.exec(`CREATE TRIGGER disk_is_full BEFORE UPDATE ON asset_metadata ${full}`);
   await page.locator('#title-input').pressSequentially('Typed at the end');

@@ -10,15 +10,18 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'tools/**/*.test.ts'],
+          setupFiles: ['./tools/patient-waits.ts'],
           testTimeout: 30_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 20_000 } },
         },
       },
       {
         test: {
           name: 'windows',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 120_000,
+          // Each step has a limit of its own, which names it when it hangs.
+          testTimeout: 300_000,
           hookTimeout: 120_000,
           // After the unit tests: windows want the machine to themselves.
           sequence: { groupOrder: 1 },

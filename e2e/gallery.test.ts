@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -18,10 +19,10 @@ const CONVERTED = 'converted.mov';
 /** The requests for it, until they are taken back. */
 const conversions = new Set<string>();
 let stage: Stage;
+const scan = join(tmpdir(), `ferlane-scan-${process.pid}.tiff`);
 
 beforeAll(async () => {
   const { assets, folder } = await sampleLibrary();
-  const scan = join(tmpdir(), `ferlane-scan-${process.pid}.tiff`);
   await sharp({ create: { width: 300, height: 200, channels: 3, background: '#a46' } }).toFile(scan);
   const photos = assets.filter(({ isVideo }) => !isVideo);
   const copy = (name: string, index: number): AssetRecord => {
@@ -57,7 +58,10 @@ beforeAll(async () => {
     },
   });
 });
-afterAll(() => stage.close());
+afterAll(async () => {
+  await stage.close();
+  rmSync(scan, { force: true });
+});
 
 const card = (name: string) => stage.page.locator(`.asset-card[data-asset-name=${JSON.stringify(name)}]`);
 const view = (label: string) => stage.page.getByRole('button', { name: label }).click();

@@ -62,10 +62,16 @@ test('a photo gets its words, for the price that was shown, and gets earlier one
     .poll(() => page.locator('#generation-credit-estimate').innerText())
     .toMatch(/Total charge\s+1\.5 credits/);
 
+  let tellOfTheJob = () => {};
+  const waitFor = new Promise<void>((resolve) => {
+    tellOfTheJob = resolve;
+  });
+  computer?.server.steer('ai/batch', { waitFor });
   await page.locator('.ai-settings-generate-button').click();
   await page.locator('[data-tab=metadata]').click();
   expect(await page.locator('#title-input').isDisabled()).toBe(true);
   await expect.poll(() => button.innerText()).toBe('Queued…');
+  tellOfTheJob();
   const word = name.replace('.jpg', '');
   const generated = () => page.locator('#title-input').inputValue();
   await expect.poll(generated).toMatch(new RegExp(`^${word}`, 'i'));

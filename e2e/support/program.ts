@@ -74,7 +74,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   const ended = new Promise<number | null>((resolve) => child.on('exit', resolve)).finally(() => secrets?.stop());
   const stop = async () => {
     await browser?.close().catch(() => {});
-    if (child.exitCode === null) endProcess(pid);
+    if (child.exitCode === null && child.signalCode === null) endProcess(pid);
     const timer = setTimeout(() => endProcess(pid, 'SIGKILL'), 10_000);
     await ended;
     clearTimeout(timer);

@@ -29,11 +29,10 @@ export interface Computer {
 export async function openComputer(options: LocalServerOptions = {}): Promise<Computer> {
   const server = await startLocalServer({ dictionaries: keywordDictionaries(await keywordData()), ...options });
   const home = mkdtempSync(join(tmpdir(), 'ferlane-computer-'));
-  const running = new Set<Program>();
+  const programs: Program[] = [];
   const start: Computer['start'] = async (more = {}) => {
     const program = await startProgram({ home, ...more, env: { ...server.environment, ...more.env } });
-    running.add(program);
-    program.ended.then(() => running.delete(program));
+    programs.push(program);
     return program;
   };
   return {
@@ -49,7 +48,8 @@ export async function openComputer(options: LocalServerOptions = {}): Promise<Co
       return { program, page };
     },
     close: async () => {
-      await Promise.all([...running].map((program) => program.stop()));
+      // Also those that have ended: their screens have not.
+      await Promise.all(programs.map((program) => program.stop()));
       await server.close();
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     },

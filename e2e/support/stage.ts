@@ -1,8 +1,9 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll } from 'vitest';
 import { findBrowser } from '../../src/desktop/browser/find-browser.ts';
 import { type WorkspaceApi, type WorkspaceBroadcasts, workspaceBridge } from '../../src/shared/bridge/workspace.ts';
 import type { AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
@@ -46,21 +47,25 @@ export interface Stage {
 }
 
 const cache = resolve('.cache', 'stage');
-let pages: Promise<string> | null = null;
+const pagesFolder = join(tmpdir(), `ferlane-pages-${process.pid}`);
+let pages: Promise<unknown> | null = null;
+afterAll(() => rmSync(pagesFolder, { recursive: true, force: true }));
 
 /** Opens the workspace page in a headless browser, with a typed double in place of the main process. */
 export async function openStage(options: StageOptions = {}): Promise<Stage> {
-  const [directory, library] = await Promise.all([builtPages(), sampleLibrary()]);
+  // Built once in each test process, apart from the program's own folder.
+  pages ??= buildPages(pagesFolder);
+  const [library] = await Promise.all([sampleLibrary(), pages]);
   const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--allow-file-access-from-files'] });
   try {
-    return await openPage(browser, directory, library, options);
+    return await openPage(browser, library, options);
   } catch (error) {
     await browser.close();
     throw error;
   }
 }
 
-async function openPage(browser: Browser, directory: string, library: SampleLibrary, options: StageOptions) {
+async function openPage(browser: Browser, library: SampleLibrary, options: StageOptions) {
   const { theme = 'light', width = 1500, height = 930, storage = {}, query = {} } = options;
   const page = await browser.newPage({ viewport: { width, height } });
   page.setDefaultTimeout(15_000);
@@ -86,7 +91,7 @@ async function openPage(browser: Browser, directory: string, library: SampleLibr
     markup: options.markup ?? {},
   });
 
-  const address = pathToFileURL(join(directory, 'src/renderer/index.html'));
+  const address = pathToFileURL(join(pagesFolder, 'src/renderer/index.html'));
   address.search = new URLSearchParams(query).toString();
   await page.goto(address.href);
   await page.locator('html[data-renderer-ready="true"]').waitFor({ state: 'attached' });
@@ -222,11 +227,4 @@ function switchedOnAgencies(): Record<string, string> {
 function methodKinds(): Record<string, string> {
   const groups = Object.values(workspaceBridge).flatMap((group) => Object.entries(group));
   return Object.fromEntries(groups.map(([name, { kind }]) => [name, kind]));
-}
-
-/** The pages as they are now, built once in each test process, apart from the program's own folder. */
-function builtPages(): Promise<string> {
-  const directory = join(tmpdir(), `ferlane-pages-${process.pid}`);
-  pages ??= buildPages(directory).then(() => directory);
-  return pages;
 }

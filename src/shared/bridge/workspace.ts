@@ -133,7 +133,7 @@ export const workspaceBridge = {
     countFolderAssets: request<(folders: FolderNode[]) => (FolderAssetCount | null)[]>(),
   },
   assets: {
-    /** With `dropsCancelled` a cancelled scan answers no assets: they would only delay what the page waits for. */
+    /** A page that `listens` keeps what `onScanAssets` tells. The answer leaves that out, and all of a cancelled scan. */
     loadDirectory:
       request<
         (
@@ -141,7 +141,7 @@ export const workspaceBridge = {
           requestId: string,
           batchSize?: number,
           sortMode?: string,
-          dropsCancelled?: boolean,
+          listens?: boolean,
         ) => FolderScanResult | null
       >(),
     cancelDirectoryScan: notice<(requestId: string) => void>(),

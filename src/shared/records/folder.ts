@@ -52,6 +52,8 @@ export interface FolderScanResult {
   directory: string;
   folders: FolderNode[];
   assets: AssetRecord[];
+  /** For a page that listens: the paths of all assets. `assets` holds only those of which it has not heard the last. */
+  order?: string[];
   /** Media files whose names are not in the system's character set: no program that reads names as text finds them. */
   unreadableNames?: number;
   cancelled?: true;

@@ -87,8 +87,8 @@ test('a file that a program holds open is recognised', async () => {
   const { temporary } = interruptedWrite('open.jpg');
   const handle = await open(temporary, 'r+');
   // On a busy machine one look may take too long.
-  await vi.waitFor(async () => expect(await isTemporaryFileOpen(temporary)).toBe(true), { timeout: 20_000 });
+  await vi.waitFor(async () => expect(await isTemporaryFileOpen(temporary)).toBe(true));
   await handle.close();
-  await vi.waitFor(async () => expect(await isTemporaryFileOpen(temporary)).toBe(false), { timeout: 20_000 });
+  await vi.waitFor(async () => expect(await isTemporaryFileOpen(temporary)).toBe(false));
   expect(await isTemporaryFileOpen(temporary, 'aix')).toBeNull();
 });

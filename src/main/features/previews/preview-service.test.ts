@@ -177,10 +177,10 @@ test('a conversion ends when the last one who waited for it has gone on', async 
     }).length;
   const watching = ['left', 'last'].map((id) => service.handlers.getVideoPlayback(caller, film, id));
   const outcomes = Promise.allSettled(watching);
-  await vi.waitFor(() => expect(progressOf('left')).toBeGreaterThan(0), 5000);
+  await vi.waitFor(() => expect(progressOf('left')).toBeGreaterThan(0));
   service.handlers.cancelThumbnail(caller, 'left');
   const before = progressOf('last');
-  await vi.waitFor(() => expect(progressOf('last')).toBeGreaterThan(before), 5000);
+  await vi.waitFor(() => expect(progressOf('last')).toBeGreaterThan(before));
   service.handlers.cancelThumbnail(caller, 'last');
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
   expect(readdirSync(join(userData, 'video-playback')).filter((name) => name.includes('.part'))).toEqual([]);

@@ -124,6 +124,6 @@ test('a long conversion ends with this program, also when that is killed', async
   const state = () => spawnSync('ps', ['-o', 'stat=', '-p', String(pid).trim()], { encoding: 'utf8' }).stdout;
   expect(state()).toMatch(/^[RSD]/);
   program.kill('SIGKILL');
-  await vi.waitFor(() => expect(state()).toMatch(/^(Z|$)/), 5000);
+  await vi.waitFor(() => expect(state()).toMatch(/^(Z|$)/));
   expect(await once(spawnBound('no-ffmpeg', []), 'error')).toMatchObject([{ code: 'ENOENT' }]);
 });

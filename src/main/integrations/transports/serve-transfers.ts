@@ -1,8 +1,8 @@
-import { parentPort } from 'node:worker_threads';
+import { parentPort, threadId } from 'node:worker_threads';
 import {
+  type Answer,
   AnsweredWithError,
   packError,
-  type Refusal,
   type TransferCall,
   type TransferCommand,
   type TransferNews,
@@ -17,7 +17,8 @@ const PROGRESS_PAUSE_MS = 100;
 export function serveTransfers(transfers: Transfers): void {
   const running = new Map<number, { client?: TransferClient; pausing: AbortController }>();
   const questions = new Map<number, { resolve(): void; reject(reason: Error): void }>();
-  let lastQuestion = 0;
+  // No thread uses a number of another one: answers to one that has died may still come.
+  let lastQuestion = threadId * 1_000_000_000;
 
   // The FTP client asks for one with each command, and none ever leaves this thread.
   Error.stackTraceLimit = 0;
@@ -25,14 +26,14 @@ export function serveTransfers(transfers: Transfers): void {
 
   parentPort?.on('message', (command: TransferCommand) => {
     if ('speedLimit' in command) return transfers.setUploadSpeedLimit(command.speedLimit);
-    if ('question' in command) return settle(command.question, command.refusal);
+    if ('answers' in command) return command.answers.forEach(settle);
     if ('order' in command) return void run(command.upload, command.order);
     const upload = running.get(command.upload);
     if (command.stop === 'pause') upload?.pausing.abort();
     else upload?.client?.close();
   });
 
-  function settle(question: number, refusal: Refusal | null): void {
+  function settle({ question, refusal }: Answer): void {
     const asked = questions.get(question);
     questions.delete(question);
     if (refusal) asked?.reject(new AnsweredWithError(refusal));
@@ -50,7 +51,8 @@ export function serveTransfers(transfers: Transfers): void {
         signal: pausing.signal,
         onClient: (client) => void running.set(upload, { client, pausing }),
         onLog: (...values) => tell({ name: 'onLog', values }),
-        onResume: (...values) => ask({ name: 'onResume', values }),
+        // At a first start there is nothing to store.
+        onResume: (bytes) => (bytes + order.job.bytesSent > 0 ? ask : tell)({ name: 'onResume', values: [bytes] }),
         onRead: () => tell({ name: 'onRead', values: [] }),
         verifySource: () => ask({ name: 'verifySource', values: [] }),
         onProgress(...values) {

@@ -12,7 +12,7 @@ export type TransferOrder = Pick<
 export type TransferCommand =
   | { upload: number; order: TransferOrder }
   | { upload: number; stop: 'pause' | 'close' }
-  | { question: number; refusal: Refusal | null }
+  | { answers: Answer[] }
   | { speedLimit: unknown };
 
 /** What a transfer tells the one who wants it, in this order. With a number, it waits for the answer. */
@@ -28,6 +28,11 @@ export interface TransferNews {
   calls: TransferCall[];
   /** With the last news of a transfer. */
   end?: { result: TransferResult } | { error: PackedError };
+}
+
+export interface Answer {
+  question: number;
+  refusal: Refusal | null;
 }
 
 /** As far as a transfer treats one differently from another. */

@@ -2,6 +2,7 @@ import type { Worker } from 'node:worker_threads';
 import { errorText } from '../../../shared/values.ts';
 import { ServerError } from './server-connection.ts';
 import {
+  type Answer,
   type Refusal,
   type TransferCall,
   type TransferCommand,
@@ -26,6 +27,7 @@ interface RunningUpload {
 export function createTransferThread(startThread: () => Worker): Transfers {
   const uploads = new Map<number, RunningUpload>();
   let lastUpload = 0;
+  let answers: Answer[] = [];
   let speedLimit: unknown = 0;
   let thread: Worker | null = null;
 
@@ -59,6 +61,16 @@ export function createTransferThread(startThread: () => Worker): Transfers {
     else upload.reject(end.error.isAnswer ? upload.answered : unpackError(end.error));
   }
 
+  /** Waking the thread takes its time: what is answered in one go arrives in one go. */
+  function answer(given: Answer): void {
+    answers.push(given);
+    if (answers.length > 1) return;
+    process.nextTick(() => {
+      post({ answers });
+      answers = [];
+    });
+  }
+
   async function hear(upload: RunningUpload, { name, values, question }: TransferCall): Promise<void> {
     const call = upload.options[name] as ((...values: unknown[]) => unknown) | undefined;
     let refusal: Refusal | null = null;
@@ -68,7 +80,7 @@ export function createTransferThread(startThread: () => Worker): Transfers {
       upload.answered = error;
       refusal = isSourceChanged(error) ? 'source-changed' : 'other';
     }
-    if (question !== undefined) post({ question, refusal });
+    if (question !== undefined) answer({ question, refusal });
   }
 
   return {

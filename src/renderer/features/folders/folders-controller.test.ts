@@ -54,6 +54,23 @@ test('what the user chose while a scan ran stays chosen', async () => {
   expect(selected()).toEqual(['2.jpg']);
 });
 
+test('the answer repeats nothing that the scan has told; what the page lacks all the same is read once more', async () => {
+  const { api, library, shown, state } = openLibrary([folder('/a'), folder('/b')]);
+  const [told, news] = [assetAt('/a/1.jpg'), assetAt('/a/2.jpg')];
+  const order = [news.path, told.path];
+  api.loadDirectory.mockImplementationOnce(async () => {
+    state.assets.items = [told];
+    return { directory: '/a', folders: [], assets: [news], order };
+  });
+  await library.selectTreeFolder('/a');
+  expect([shown(), state.assets.items[1]]).toEqual([order, told]);
+
+  api.loadDirectory.mockResolvedValueOnce({ directory: '/b', folders: [], assets: [], order: ['/b/1.jpg'] });
+  api.loadDirectory.mockResolvedValueOnce({ directory: '/b', folders: [], assets: [assetAt('/b/1.jpg')] });
+  await library.selectTreeFolder('/b');
+  expect(shown()).toEqual(['/b/1.jpg']);
+});
+
 test('whoever goes on while a renamed file’s folder is read again is not taken back to that file', async () => {
   const { files, find, library, selected, state } = openLibrary([folder('/a')]);
   files.set('/a', ['1.jpg', '2.jpg', '3.jpg']);

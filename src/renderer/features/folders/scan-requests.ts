@@ -1,5 +1,8 @@
+import type { FolderScanResult } from '../../../shared/records/folder.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { pathKey } from '../../runtime/keys.ts';
+import { createAssetLookup } from '../records/asset-lookup.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import type { FolderReading } from './types.ts';
 
@@ -17,6 +20,7 @@ type Operations = Pick<
 /** Only the newest request may change the page: whoever waits for an answer compares ids afterwards. */
 export function createScanRequests({ api, state }: WorkspaceContext, deps: FoldersDependencies): Operations {
   const { assets, paging, scan, workspace } = state;
+  const findAsset = createAssetLookup(state);
   let counter = 0;
   let reading: { request: string; directory: string } | null = null;
   /** Where the user opened the folder, until there is something to go on with. */
@@ -44,16 +48,28 @@ export function createScanRequests({ api, state }: WorkspaceContext, deps: Folde
   async function readFolder(directory: string, request: string, complaint: string): Promise<FolderReading> {
     const own = { request, directory };
     reading = own;
-    const result = await api
-      .loadDirectory(directory, request, deps.assetBatchSizeForViewport(), workspace.sortMode, true)
-      .catch((error: unknown) => {
-        console.warn(complaint, error);
-        return null;
-      });
+    const load = (listens: boolean) =>
+      api.loadDirectory(directory, request, deps.assetBatchSizeForViewport(), workspace.sortMode, listens);
+    const isOver = (result: FolderScanResult | null) => scan.activeScanRequest !== request || result?.cancelled;
+    let result: FolderScanResult | null = null;
+    try {
+      const answer = await load(true);
+      result = answer && !isOver(answer) ? (withHeardAssets(answer) ?? (await load(false))) : answer;
+    } catch (error) {
+      console.warn(complaint, error);
+    }
     if (reading === own) reading = null;
-    if (scan.activeScanRequest !== request || result?.cancelled) return 'superseded';
+    if (isOver(result)) return 'superseded';
     scan.scanComplete = true;
     return result;
+  }
+
+  /** The answer with the assets that the scan has told before; null when one of them is not here any more. */
+  function withHeardAssets({ order, ...result }: FolderScanResult): FolderScanResult | null {
+    if (!order) return result;
+    const news = new Map(result.assets.map((asset) => [asset.path, asset]));
+    const assets = order.flatMap((path) => news.get(path) ?? findAsset(pathKey(path)) ?? []);
+    return assets.length === order.length ? { ...result, assets } : null;
   }
 
   function showLoading(isLoading: boolean): void {

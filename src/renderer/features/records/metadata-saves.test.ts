@@ -402,6 +402,10 @@ describe('a change to many assets', () => {
     expect(page.sent.map(({ name, metadata }) => `${name}: ${metadata?.title}`).sort()).toEqual(
       names.map((name) => `${name}: X`),
     );
+    // It may have stayed open after all.
+    const later = photo('d.jpg', { title: 'Y' });
+    void page.persistAssetMetadata(later);
+    expect(page.api.saveAssetMetadata.mock.lastCall?.[0]).toBe(later);
   });
 
   it('tells of failures once', async () => {

@@ -51,11 +51,11 @@ export function createAssetSaves(
   /** The saves that wait for the asset's details; later ones of the asset join them. */
   const waiting = new Map<AssetKey, Promise<SaveFailure | null>>();
   let isRetrying = false;
-  /** Everything that is changed goes out together, at the end. */
-  let isClosing = false;
+  /** What is changed now goes out with the last saves. */
+  let isGathering = false;
 
   async function save(asset: AssetRecord, isUndo = false): Promise<SaveFailure | null> {
-    if (!asset.path || isClosing) return null;
+    if (!asset.path || isGathering) return null;
     return asset.detailsLoaded === false ? saveLater(asset) : send(asset, isUndo);
   }
 
@@ -149,7 +149,7 @@ export function createAssetSaves(
   }
 
   async function persistAssetState(asset: AssetRecord, preserveGenerated = false): Promise<boolean> {
-    if (!asset.path || isClosing) return false;
+    if (!asset.path || isGathering) return false;
     if (asset.detailsLoaded !== false) return sendState(asset, preserveGenerated);
     return (await saveLater(asset)) === null;
   }
@@ -166,9 +166,14 @@ export function createAssetSaves(
     },
 
     sendLastSaves(finishEditing) {
-      isClosing = true;
       records.recall();
-      finishEditing();
+      isGathering = true;
+      try {
+        finishEditing();
+      } finally {
+        // The page may stay: who leaves it for another address can be held back.
+        isGathering = false;
+      }
       for (const asset of records.unsent()) sendLast(asset);
     },
   };

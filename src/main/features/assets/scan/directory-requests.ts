@@ -8,6 +8,7 @@ import type { PageMessages } from '../../../ipc/page-messages.ts';
 import { countUnreadableNames, getDirectSubfolders } from '../folder-listing.ts';
 import type { createFolderScan } from './folder-scan.ts';
 import { createScanEvents, type ScanContext } from './scan-context.ts';
+import { createToldAssets } from './told-assets.ts';
 
 interface DirectoryScan {
   windowId: number;
@@ -29,7 +30,7 @@ export function createDirectoryRequests({
 }: DirectoryRequestDependencies): Pick<WorkspaceGroup<'assets'>, 'loadDirectory' | 'cancelDirectoryScan'> {
   const activeDirectoryScans = new Set<DirectoryScan>();
   return {
-    async loadDirectory({ window }: Caller, directory, requestId, batchSize, sortMode, dropsCancelled) {
+    async loadDirectory({ window }: Caller, directory, requestId, batchSize, sortMode, listens) {
       if (typeof directory !== 'string') return null;
       cancel(({ windowId }) => windowId === window.id);
       const job = { windowId: window.id, requestId, cancelled: false };
@@ -39,7 +40,8 @@ export function createDirectoryRequests({
           window,
           records.map(({ path }) => path),
         );
-      const events = createScanEvents(messages, window, { directory, requestId }, onFirstAssets);
+      const told = createToldAssets();
+      const events = createScanEvents(messages, window, { directory, requestId }, onFirstAssets, told.note);
       const scan: ScanContext = { events, window, isCancelled: () => job.cancelled, since: performance.now() };
       const cancelled = (assets: AssetRecord[]): FolderScanResult => ({
         directory,
@@ -50,7 +52,7 @@ export function createDirectoryRequests({
       try {
         await access(directory);
         const { count, latest } = await discoverMedia(directory, scan, batchSize, sortMode);
-        if (job.cancelled) return cancelled(dropsCancelled ? [] : await latest());
+        if (job.cancelled) return cancelled(listens ? [] : await latest());
         // Its disk may have gone meanwhile.
         await access(directory);
         events.progress('complete', count, count);
@@ -58,7 +60,13 @@ export function createDirectoryRequests({
           getDirectSubfolders(directory),
           countUnreadableNames(directory),
         ]);
-        return { directory, folders, assets: await latest(), ...(unreadableNames > 0 && { unreadableNames }) };
+        const assets = await latest();
+        return {
+          directory,
+          folders,
+          ...(listens ? told.newsIn(assets) : { assets }),
+          ...(unreadableNames > 0 && { unreadableNames }),
+        };
       } catch (error) {
         if (job.cancelled) return cancelled([]);
         console.warn(`Unable to load ${directory}: ${errorText(error)}`);

@@ -192,6 +192,19 @@ test('a library that fails meanwhile ends the scan, and nothing else', async () 
   expect(fixture.events().at(-1)).toBe('failed 0/null');
 });
 
+test('the answer to a page that listens repeats only what the scan has changed since it was told', async () => {
+  const photo = await fixture.photo('1.jpg');
+  const film = join(fixture.folder, 'film.mp4');
+  renameSync(await fixture.photo('film.png'), film);
+  const { assets, caller, folder, readers } = fixture;
+  readers.readVideoTechnicalMetadata.mockResolvedValue({ width: 1920 });
+  await fixture.scan();
+  readers.readVideoTechnicalMetadata.mockResolvedValue({ width: 1920, duration: 4, hasAudio: true });
+  const scan = await assets.loadDirectory(caller, folder, 'next', 24, 'name-asc', true);
+  expect(scan).toMatchObject({ order: [photo, film], assets: [{ path: film, technical: { duration: 4 } }] });
+  expect(scan?.assets).toHaveLength(1);
+});
+
 describe('a cancelled scan', () => {
   test('gives way to the next one of the same page and keeps what it has read', async () => {
     for (const name of ['1.jpg', '2.jpg', '3.jpg']) await fixture.photo(name);
@@ -208,7 +221,7 @@ describe('a cancelled scan', () => {
     expect(fixture.events().filter((event) => event.startsWith('complete'))).toEqual(['complete 3/3']);
   });
 
-  test('answers no assets to a page that drops them', async () => {
+  test('answers no assets to a page that listens', async () => {
     for (const name of ['1.jpg', '2.jpg']) await fixture.photo(name);
     const { assets, caller, folder, readers } = fixture;
     readers.readTechnicalMetadata.mockImplementation(async () => {

@@ -44,6 +44,7 @@ export function createScanEvents(
   window: DesktopWindow,
   scan: { directory: string; requestId: string },
   onFirstAssets: (records: readonly AssetRecord[]) => void,
+  onAssets: (records: readonly AssetRecord[]) => void,
 ): ScanEvents {
   let isFirst = true;
   let last = { stage: '', time: 0 };
@@ -70,6 +71,7 @@ export function createScanEvents(
       if (records.length === 0) return;
       release();
       messages.to(window, 'onScanAssets', { assets: [...records], ...scan });
+      onAssets(records);
       if (isFirst) onFirstAssets(records);
       isFirst = false;
     },

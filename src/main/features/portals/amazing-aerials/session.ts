@@ -56,8 +56,8 @@ export function createAmazingAerialSession(profile: PortalProfile, hosts: Amazin
       ...windowSize,
       url: uploadUrl(hosts),
       judge: async ({ window }) => {
-        const loadedAt = Date.now();
-        for (let passed = 0; passed < CHECK_LIMIT_MS; passed = Date.now() - loadedAt) {
+        // Time in which the computer slept, or was too busy for anybody to look, does not count.
+        for (let passed = 0; passed < CHECK_LIMIT_MS; passed += CHECK_EVERY_MS) {
           if (isSignInPage(window.url(), hosts)) return { configured: false };
           if (passed >= SETTLE_MS && isAccountPage(window.url(), hosts)) return { configured: true };
           await wait(CHECK_EVERY_MS);

@@ -34,7 +34,7 @@ interface RunnerDependencies {
   getReady?: Transfers['getReady'];
   checkUpload(job: UploadJob): Promise<PreflightInfo>;
   /** Removes what earlier attempts have left on the agency's server. */
-  removePartial(job: UploadJob, target: RemoteTarget): Promise<void>;
+  removePartial(job: UploadJob, info: PreflightInfo): Promise<void>;
   /** Resolves when the agency has everything that belongs to the file. */
   deliver(upload: ClaimedUpload): Promise<Delivery>;
 }
@@ -118,8 +118,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
       const info = await dependencies.checkUpload(job);
       const change = changeOf(job, info, source);
       if (change) {
-        const isOnServer = job.bytesSent > 0 && !goesByBrowser(job.agency, getDatabase);
-        if (isOnServer) run.cleanUps.push(() => dependencies.removePartial(job, remoteTargetOf(job, info)));
+        run.cleanUps.push(() => dependencies.removePartial(job, info));
         throw change;
       }
       // Of two files with the same content, the second one is refused once the first has arrived.

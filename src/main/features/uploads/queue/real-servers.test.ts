@@ -172,19 +172,23 @@ it.skipIf(!canServe).each(['My agency', 'Dreamstime'])(
   60_000,
 );
 
-it.skipIf(!canServe)(
-  'of a file that is edited while its upload is paused nothing stays at the agency',
-  async () => {
+it.skipIf(!canServe).each(['edited', 'removed from the queue'])(
+  'of a file that is %s while its upload is paused nothing stays at the agency',
+  async (change) => {
     const test = queuePhoto('My agency', 'FTP', { speedLimitMbps: 2 });
     await test.processUploadQueue();
     await vi.waitFor(() => expect(test.job()?.bytesSent).toBeGreaterThan(0), soon);
     await test.handlers.setUploadsPaused(caller, true);
     await Promise.all(test.pendingUploads());
     expect(test.arrived()).toEqual(['.ferlane-1.part']);
-    appendFileSync(test.path, 'edited');
-    await test.handlers.setUploadsPaused(caller, false);
-    await test.processUploadQueue();
-    await test.stage('failed');
+    if (change === 'edited') {
+      appendFileSync(test.path, 'edited');
+      await test.handlers.setUploadsPaused(caller, false);
+      await test.processUploadQueue();
+      await test.stage('failed');
+    } else {
+      await test.handlers.removeUploadQueueItem(caller, { id: 1 });
+    }
     await vi.waitFor(() => expect(test.arrived()).toEqual([]), soon);
     test.takeArrived();
   },

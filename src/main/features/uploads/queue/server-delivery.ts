@@ -1,12 +1,12 @@
-import type { UploadJob } from '../../../../shared/records/upload.ts';
+import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { TransferOptions, Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
 import type { HashFile } from './hash-files.ts';
-import type { ClaimedUpload, Delivery } from './job-runner.ts';
+import { type ClaimedUpload, type Delivery, goesByBrowser } from './job-runner.ts';
 import type { ActiveUploads } from './queue-state.ts';
-import { isDreamstimeVector, type RemoteTarget } from './remote-target.ts';
+import { isDreamstimeVector, remoteTargetOf } from './remote-target.ts';
 import { stateOf } from './source-files.ts';
 import { UploadFailure } from './upload-failure.ts';
 import type { UploadFile } from './upload-file.ts';
@@ -46,10 +46,11 @@ export function createServerDelivery(dependencies: ServerDependencies) {
       return login;
     },
 
-    /** What the server holds of a file that is another one by now would lie there for ever. */
-    async removePartial(job: UploadJob, target: RemoteTarget): Promise<void> {
+    /** What the server holds of a file that nobody will go on with would lie there for ever. */
+    async removePartial(job: UploadJob, info: Pick<PreflightInfo, 'metadata'>): Promise<void> {
+      if (job.bytesSent === 0 || goesByBrowser(job.agency, dependencies.getDatabase)) return;
       await uploadToAgency({
-        ...target,
+        ...remoteTargetOf(job, info),
         job: { ...job, fileSizeBytes: 0, isGivenUp: true },
         credentials: await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind),
         fingerprint: '',
@@ -104,6 +105,9 @@ export function createServerDelivery(dependencies: ServerDependencies) {
   };
 }
 
+/** For so long, what has just been read counts as the file itself. */
+const JUST_READ_MS = 100;
+
 /** Reads the file again while its last bytes are on their way, and once more when it was written to after that. */
 function createVerification(
   { job, source }: ClaimedUpload,
@@ -112,15 +116,18 @@ function createVerification(
 ): Pick<TransferOptions, 'onRead' | 'verifySource'> {
   const read = () => Promise.all([hashFile(job.sourcePath), file.copy ? hashFile(file.path) : file.fingerprint]);
   let early: ReturnType<typeof read> | null = null;
+  let readAt = 0;
+  const isUntouched = async () =>
+    Date.now() - readAt < JUST_READ_MS || (await stateOf(job.sourcePath)).state === source.state;
   return {
     onRead() {
       early = read();
+      readAt = Date.now();
       // Nobody asks for it when the transfer fails.
       early.catch(() => {});
     },
     async verifySource() {
-      const isUntouched = early && (await stateOf(job.sourcePath)).state === source.state;
-      const [ofSource, ofFile] = await ((isUntouched && early) || read());
+      const [ofSource, ofFile] = await (early && (await isUntouched()) ? early : read());
       if (ofSource !== source.fingerprint) {
         const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
         throw new UploadFailure(message, 'source-changed');

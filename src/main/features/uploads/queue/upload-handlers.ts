@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import type {
   ListedUploadJob,
+  PreflightInfo,
   PreflightResult,
   UploadFailureDiagnostic,
   UploadItem,
@@ -32,13 +33,24 @@ interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibra
   now(caller: Caller, path: string): string;
   preflightItem(item: UploadItem): Promise<PreflightResult>;
   cleanupUnusedSilentVideoCopies(): Promise<void>;
+  /** Removes what interrupted attempts have left on the agency's server. */
+  removePartial(job: UploadJob, info: PreflightInfo): Promise<void>;
   processUploadQueue(): Promise<void>;
 }
 
 /** What the pages ask of the queue. A refusal reaches them as it was thrown, and the upload log too. */
 export function createUploadHandlers(dependencies: HandlerDependencies): WorkspaceGroup<'uploads'> {
-  const { state, active, news, resting, getDatabase, uploadLog, unconnectedAgencies, processUploadQueue } =
-    dependencies;
+  const {
+    state,
+    active,
+    news,
+    resting,
+    getDatabase,
+    uploadLog,
+    unconnectedAgencies,
+    processUploadQueue,
+    removePartial,
+  } = dependencies;
 
   const requireLibrary = (): Library => {
     const library = getDatabase();
@@ -133,7 +145,12 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       const jobId = entry?.id ?? null;
       return logged('queue.remove-rejected', { jobId, agency: entry?.agency ?? null }, async () => {
         await endOf(jobId);
-        const removed = requireLibrary().removeUploadQueueItem(entry);
+        const library = requireLibrary();
+        const job = jobId === null ? undefined : library.getUploadJob(jobId);
+        const info = job && library.getUploadPreflightInfo(job.sourcePath, job.agency);
+        const removed = library.removeUploadQueueItem(entry);
+        // Not waited for, nor told: the server may be away.
+        if (job && info) removePartial(job, info).catch(() => {});
         const { sourcePath, agency } = removed;
         uploadLog('info', 'queue.item-removed', { filename: basename(sourcePath), agency, jobId });
         tell([removed]);

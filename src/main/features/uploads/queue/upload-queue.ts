@@ -83,7 +83,8 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     ...shared,
     noteSent(id) {
       active.noteSent(id);
-      void processUploadQueue();
+      // First, the server waits for answers.
+      setImmediate(() => void processUploadQueue());
     },
   });
   const runUploadJob = createJobRunner({
@@ -113,6 +114,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
       ...shared,
       ...silentCopies,
       processUploadQueue,
+      removePartial: server.removePartial,
       preflightItem: createItemPreflight(shared),
       unconnectedAgencies: createAgencyConnectionCheck(getDatabase, dependencies.uploadCredentialsForAgency),
     }),

@@ -43,7 +43,7 @@ it.skipIf(!canServe).each([
   });
   library.scheduleUploadJobs(path, [agency]);
   await queue.processUploadQueue();
-  await vi.waitFor(() => expect(library.getUploadJob(1)).toMatchObject({ stage: 'completed', error: null }), 20_000);
+  await vi.waitFor(() => expect(library.getUploadJob(1)).toMatchObject({ stage: 'completed', error: null }));
   for (const [name, content] of Object.entries(expected)) {
     expect(existsSync(join(arrived, name)) && readFileSync(join(arrived, name), 'utf8')).toBe(content);
   }

@@ -18,11 +18,18 @@ export async function readImageTags(path: string): Promise<TagRecord | null> {
   return (
     bytes &&
     parseInTurn(async () => {
+      await loadXmlParser();
       await nextTurn();
       return tagRecord(ExifReader.load(bytes, { expanded: true }));
     })
   );
 }
+
+/**
+ * ExifReader would load its parser for XMP in the middle of the first photo's tags: both in one go stop this thread for
+ * longer than a page should wait.
+ */
+const loadXmlParser = (): Promise<unknown> => import('@xmldom/xmldom').catch(() => {});
 
 /** Parsing takes some milliseconds: many files read at once would together stop this thread. */
 const parseInTurn = createSlots(1);

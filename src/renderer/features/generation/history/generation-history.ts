@@ -7,6 +7,9 @@ import { formatDateAndTime } from '../../../runtime/display-dates.ts';
 import { element, ownWords, setText } from '../../../runtime/elements.ts';
 import { whenLanguageChanges } from '../../../runtime/page-language.ts';
 
+/** They fill a high screen. Laying out all would keep them waiting. */
+const FIRST_ROWS = 25;
+
 interface GenerationHistory {
   card: HTMLElement;
   /** Reads the newest generations again, as soon as the card can be seen. */
@@ -45,7 +48,7 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
       const { newest, count } = history;
       setText(summary, count === 1 ? ui('1 saved generation') : ui`${count} saved generations`);
       setText(total, ui`Total credits used: ${credits.format(history.credits)} credits`);
-      rows.replaceChildren(...newest.map((record) => rowOf(record, credits)));
+      drawRows(newest, credits);
       table.hidden = newest.length === 0;
       const isCut = count > newest.length;
       setText(status, count === 0 ? ui('No generations saved yet.') : isCut ? ui('Showing last 100 here.') : '');
@@ -53,6 +56,16 @@ export function createGenerationHistory({ api, extensions, state }: WorkspaceCon
       setText(summary, ui('Could not load AI generation history.'));
       setText(status, errorText(error) || ui('History storage is unavailable.'));
     }
+  }
+
+  function drawRows(records: readonly AiGenerationRecord[], credits: Intl.NumberFormat): void {
+    const draw = (some: readonly AiGenerationRecord[]) => some.map((record) => rowOf(record, credits));
+    const first = draw(records.slice(0, FIRST_ROWS));
+    rows.replaceChildren(...first);
+    requestAnimationFrame(() => {
+      // Unless others have been drawn since.
+      if (first[0] && rows.firstChild === first[0]) rows.append(...draw(records.slice(FIRST_ROWS)));
+    });
   }
 
   function refreshAiGenerationHistory(): void {

@@ -63,8 +63,9 @@ async function sendPhotos(root: string, print: PrintRow): Promise<void> {
       hashFile: createHashWorkers(resolve('dist/src/main/features/uploads/queue/hash-files.worker.js')),
       uploadCredentialsForAgency: async () => login,
     });
+    const files = library.getAssetsUnderDirectory(photos).map(({ path }) => ({ sourcePath: path, agencies: [AGENCY] }));
     const value = await milliseconds(async () => {
-      for (const { path } of library.getAssetsUnderDirectory(photos)) library.scheduleUploadJobs(path, [AGENCY]);
+      await queue.handlers.scheduleUploadJobs(CALLER, { files });
       await queue.processUploadQueue();
       while (arrived < PHOTOS) await delay(5);
     });

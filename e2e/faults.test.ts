@@ -122,7 +122,7 @@ test('words that the library cannot take as the last window closes wait until th
   const full = `BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`;
   library.exec(`CREATE TRIGGER disk_is_full BEFORE UPDATE ON asset_metadata ${full}`);
   await page.locator('#title-input').pressSequentially('Typed at the end');
-  await page.evaluate('window.close()').catch(() => {});
+  await page.close({ runBeforeUnload: true });
 
   const ask = async () => {
     const box = await program.page('box.html');

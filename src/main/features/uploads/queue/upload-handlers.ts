@@ -11,6 +11,7 @@ import type {
 } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
+import type { Transfers } from '../../../integrations/transports/types.ts';
 import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { settledWithin } from '../../../platform/settled-within.ts';
@@ -33,6 +34,8 @@ interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibra
   now(caller: Caller, path: string): string;
   preflightItem(item: UploadItem): Promise<PreflightResult>;
   cleanupUnusedSilentVideoCopies(): Promise<void>;
+  /** Uploads will follow soon: what takes a moment to start does so meanwhile. */
+  getReady?: Transfers['getReady'];
   /** Removes what interrupted attempts have left on the agency's server. */
   removePartial(job: UploadJob, info: PreflightInfo): Promise<void>;
   processUploadQueue(): Promise<void>;
@@ -111,6 +114,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
     },
 
     scheduleUploadJobs: async (caller, { files, ...plan }) => {
+      if (!plan.scheduledAt && !state.uploadsPaused) dependencies.getReady?.();
       const named = files.map((file) => ({ ...file, sourcePath: dependencies.now(caller, file.sourcePath) }));
       const scheduled = await scheduleUploads({ files: named, ...plan });
       resting.wake(named.flatMap(({ agencies }) => agencies));

@@ -7,7 +7,6 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import Database from 'better-sqlite3';
 import { groupsOf } from '../src/main/features/assets/scan/groups.ts';
-import { createHashWorkers } from '../src/main/features/uploads/queue/hash-files.ts';
 import { createTestQueue } from '../src/main/features/uploads/queue/queue.fixture.ts';
 import { startTestServers } from '../src/main/integrations/transports/servers.fixture.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
@@ -60,7 +59,7 @@ async function sendPhotos(root: string, print: PrintRow): Promise<void> {
       },
       ...servers.transfers(),
       ...assets,
-      hashFile: createHashWorkers(resolve('dist/src/main/features/uploads/queue/hash-files.worker.js')),
+      hashFile: createWorkerClient(resolve('dist/src/main/platform/hash-file.worker.js')),
       uploadCredentialsForAgency: async () => login,
     });
     const files = library.getAssetsUnderDirectory(photos).map(({ path }) => ({ sourcePath: path, agencies: [AGENCY] }));

@@ -5,14 +5,15 @@ import type { UploadLog } from '../diagnostics/upload-diagnostics.ts';
 import type { AccountService } from '../features/account/types.ts';
 import type { AgencyConnections } from '../features/agencies/types.ts';
 import { createAgencyCopies } from '../features/uploads/agency-copies.ts';
-import { createHashWorkers } from '../features/uploads/queue/hash-files.ts';
 import { createOutcomeReporter } from '../features/uploads/queue/outcome-reporter.ts';
 import { createUploadQueue, type UploadQueueDependencies } from '../features/uploads/queue/upload-queue.ts';
 import { createTransferThread } from '../integrations/transports/transfer-thread.ts';
 import type { GetDatabase } from '../persistence/operations.ts';
+import { createWorkerClient } from '../platform/worker-client.ts';
 import type { createMediaServices } from './media-services.ts';
 
 const TRANSFERS = 'src/main/integrations/transports/transfers.worker.js';
+const HASHES = 'src/main/platform/hash-file.worker.js';
 
 interface Dependencies
   extends Pick<
@@ -43,10 +44,11 @@ export function createUploadServices(dependencies: Dependencies) {
     operationIdFor: ({ id }) => `${installationId(getDatabase)}:${id}`,
     log: (_level, event, details) => console.warn('[upload statistics]', event, details),
   });
+  const hashScript = join(appRoot, HASHES);
   const { assets, embedded, readTechnicalMetadata } = media;
   const queue = createUploadQueue({
     ...shared,
-    ...createTransferThread(() => new Worker(join(appRoot, TRANSFERS))),
+    ...createTransferThread(() => new Worker(join(appRoot, TRANSFERS), { workerData: { hashScript } })),
     ...createAgencyCopies({ ...embedded, readTechnicalMetadata }),
     ...connections,
     getDatabase,
@@ -55,7 +57,7 @@ export function createUploadServices(dependencies: Dependencies) {
     settleWords: assets.settleWords,
     now: assets.now,
     tellStatuses: assets.tellStatuses,
-    hashFile: createHashWorkers(join(appRoot, 'src/main/features/uploads/queue/hash-files.worker.js')),
+    hashFile: createWorkerClient(hashScript),
     isAccountAuthenticated: account.isAuthenticated,
     reportUploadOutcome: outcomes.enqueue,
   });

@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs';
 import type { Desktop, DesktopDialogs, DesktopWindow } from '../../../desktop/types.ts';
 import type { AssetRecord, MetadataUpdate } from '../../../shared/records/asset.ts';
 import type { Caller, WorkspaceGroup } from '../../ipc/caller.ts';
@@ -68,7 +69,7 @@ interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'>, Pick<LastSav
   /** The full record of one file; null without a path. Fails when the file cannot be read. */
   inspectAsset(path: unknown): Promise<AssetRecord | null>;
   /** Brings the words inside a file and those of the library together; see `createWordSettling`. */
-  settleWords(path: string): Promise<void>;
+  settleWords(path: string): Promise<Stats>;
   /** Puts renames and moves right that a killed program left unfinished. Call it once the library is open. */
   settleInterruptedMoves(): Promise<void>;
   /** Writes into the files what a killed program, or a full disk, has left in the library alone. */

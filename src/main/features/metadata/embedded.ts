@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs';
 import { exiftool, exiftoolReader } from '../../integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../../integrations/media-tools/exiftool-batch.ts';
 import type { EmbeddedMetadata } from './embedded-fields.ts';
@@ -14,8 +15,8 @@ export interface EmbeddedMetadataService extends EmbeddedWriter {
    * answer and has left a warning.
    */
   readEmbeddedRecords(paths: string[]): Promise<Map<string, EmbeddedMetadata>>;
-  /** The same for one file at once; null when it cannot be read. */
-  readEmbeddedRecord(path: string): Promise<EmbeddedMetadata | null>;
+  /** The same for one file at once, whose state the caller may have `found`; null when it cannot be read. */
+  readEmbeddedRecord(path: string, found?: Stats): Promise<EmbeddedMetadata | null>;
   discardInterruptedWrite: typeof discardInterruptedWrite;
 }
 
@@ -32,7 +33,7 @@ export function createEmbeddedMetadata(dependencies: EmbeddedMetadataDependencie
   const known = createKnownWords();
   return {
     readEmbeddedRecords: (paths) => known.readAll(paths, readAll),
-    readEmbeddedRecord: (path) => known.readOne(path, (file) => readSingleFile(file, exiftoolReader)),
+    readEmbeddedRecord: (path, found) => known.readOne(path, (file) => readSingleFile(file, exiftoolReader), found),
     discardInterruptedWrite,
     ...createEmbeddedWriter({ exiftool, writeWithRecovery, preserveMetadataPreviews }),
   };

@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises';
-import { fileState } from '../../platform/file-state.ts';
+import type { Stats } from 'node:fs';
+import { fileState, stateAt } from '../../platform/file-state.ts';
 import type { EmbeddedMetadata } from './embedded-fields.ts';
 
 const MOST_KNOWN = 2000;
@@ -22,15 +22,16 @@ export function createKnownWords() {
   return {
     async readAll(paths: string[], read: (paths: string[]) => Promise<Map<string, EmbeddedMetadata>>) {
       // Before: what is written while the file is read is not known.
-      const states = await Promise.all(paths.map(stateAt));
+      const states = await Promise.all(paths.map(stateIfThere));
       const found = await read(paths);
       paths.forEach((path, index) => {
         note(path, states[index] ?? '', found.get(path));
       });
       return found;
     },
-    async readOne(path: string, read: (path: string) => Promise<EmbeddedMetadata | null>) {
-      const state = await stateAt(path);
+    /** Whoever has just looked at the file knows its state. */
+    async readOne(path: string, read: (path: string) => Promise<EmbeddedMetadata | null>, found?: Stats) {
+      const state = found ? fileState(found) : await stateIfThere(path);
       const last = known.get(path);
       if (state && last?.state === state) return structuredClone(last.words);
       const words = await read(path);
@@ -41,4 +42,4 @@ export function createKnownWords() {
 }
 
 /** Empty for a file that is away. */
-const stateAt = (path: string): Promise<string> => stat(path, { bigint: true }).then(fileState, () => '');
+const stateIfThere = (path: string): Promise<string> => stateAt(path).catch(() => '');

@@ -1,4 +1,5 @@
 import { ui } from '../../../shared/ui.ts';
+import type { LastReading } from '../../platform/last-reading.ts';
 import type { Route } from './agency-routes.ts';
 import { type ServerConnection, ServerError } from './server-connection.ts';
 import {
@@ -10,6 +11,8 @@ import {
 } from './types.ts';
 
 interface Steps {
+  /** What the local file holds by now. */
+  lastReading: LastReading;
   log(event: string, details: Record<string, unknown>): void;
   /** Called when the first byte is about to go out. */
   onSending(): void;
@@ -51,7 +54,7 @@ export async function deliverFile(
   }
 
   const partial = route.isDirect ? { name: remoteName, bytes: 0 } : await findPartial(connection, route, options, log);
-  const ending = createEnding(options);
+  const ending = createEnding(options, steps.lastReading);
   const verify = async () => {
     try {
       await ending.isVerified();
@@ -107,11 +110,21 @@ function checkExisting(existing: number, route: Route, options: TransferOptions)
 }
 
 /** What has to be known before a file gets its name. Asked while the server still tells the size: answers take time. */
-function createEnding({ job, onProgress, verifySource }: TransferOptions) {
+function createEnding(
+  { job, fingerprint, isMade = false, onProgress, verifySource }: TransferOptions,
+  lastReading: LastReading,
+) {
+  const verify = async () => {
+    const sent = await lastReading.fingerprint();
+    if (isMade || sent !== fingerprint) await verifySource(sent);
+  };
   let answers: { verified: Promise<void>; stored: Promise<unknown> } | null = null;
   const ask = () => {
     // Stored before the file gets its name: a later attempt tells by it that the file is this job's own.
-    answers = { verified: verifySource(), stored: Promise.resolve(onProgress(job.fileSizeBytes, true)) };
+    answers = {
+      verified: verify(),
+      stored: Promise.resolve(onProgress(job.fileSizeBytes, true)),
+    };
     // Nobody waits for them when the transfer fails.
     for (const answer of Object.values(answers)) answer.catch(() => {});
     return answers;
@@ -175,10 +188,14 @@ async function sendWhole(
   connection: ServerConnection,
   route: Route,
   options: TransferOptions,
-  { log, onSending, onSent, finish, verify }: Steps & { verify(): Promise<void> },
+  { log, onSending, onSent, finish, lastReading, verify }: Steps & { verify(): Promise<void> },
   { name, bytes, isUnseen = false }: Partial,
 ): Promise<void> {
-  const { job, onProgress, onRead = () => {} } = options;
+  const { job, onProgress } = options;
+  const onRead = () => {
+    lastReading.begin();
+    options.onRead?.();
+  };
   const size = job.fileSizeBytes;
   const remoteName = connection.pathOf(name);
   let offset = connection.resumeFrom(bytes);

@@ -1,4 +1,6 @@
-import { parentPort, threadId } from 'node:worker_threads';
+import { parentPort, threadId, workerData } from 'node:worker_threads';
+import { createWorkerClient } from '../../platform/worker-client.ts';
+import type { ServerClients } from './connect.ts';
 import {
   type Answer,
   AnsweredWithError,
@@ -8,13 +10,20 @@ import {
   type TransferNews,
   type TransferOrder,
 } from './transfer-messages.ts';
-import type { TransferClient, Transfers } from './types.ts';
+import type { TransferThreadData } from './transfer-thread.ts';
+import { createTransfers } from './transfers.ts';
+import type { TransferClient } from './types.ts';
 
 /** Progress that nobody waits for: servers confirm hundreds of blocks a second. */
 const PROGRESS_PAUSE_MS = 100;
 
 /** The other side of `createTransferThread`. */
-export function serveTransfers(transfers: Transfers): void {
+export function serveTransfers(clients: Partial<ServerClients> = {}): void {
+  const { hashScript }: TransferThreadData = workerData;
+  const hashFile = createWorkerClient<string, string>(hashScript);
+  // Any file will do: the thread that reads them starts now, and not when a connection waits for it.
+  hashFile(hashScript).catch(() => {});
+  const transfers = createTransfers(clients, hashFile);
   const running = new Map<number, { client?: TransferClient; pausing: AbortController }>();
   const questions = new Map<number, { resolve(): void; reject(reason: Error): void }>();
   // No thread uses a number of another one: answers to one that has died may still come.
@@ -54,7 +63,7 @@ export function serveTransfers(transfers: Transfers): void {
         // At a first start there is nothing to store.
         onResume: (bytes) => (bytes + order.job.bytesSent > 0 ? ask : tell)({ name: 'onResume', values: [bytes] }),
         onRead: () => tell({ name: 'onRead', values: [] }),
-        verifySource: () => ask({ name: 'verifySource', values: [] }),
+        verifySource: (...values) => ask({ name: 'verifySource', values }),
         onProgress(...values) {
           const [, mustBeStored] = values;
           if (mustBeStored) return ask({ name: 'onProgress', values });

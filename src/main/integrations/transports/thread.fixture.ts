@@ -2,6 +2,5 @@
 import { workerData } from 'node:worker_threads';
 import { testClients } from './clients.fixture.ts';
 import { serveTransfers } from './serve-transfers.ts';
-import { createTransfers } from './transfers.ts';
 
-serveTransfers(createTransfers(testClients(workerData)));
+serveTransfers(testClients(workerData));

@@ -5,7 +5,7 @@ import { TransferError, type TransferFailureCode, type TransferOptions, type Tra
 /** What a transfer has to know from its start; the login goes no other way. */
 export type TransferOrder = Pick<
   TransferOptions,
-  'job' | 'credentials' | 'remoteName' | 'remoteFolder' | 'fingerprint'
+  'job' | 'credentials' | 'remoteName' | 'remoteFolder' | 'fingerprint' | 'isMade'
 >;
 
 /** To the thread of the transfers. */

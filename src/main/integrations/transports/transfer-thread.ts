@@ -19,6 +19,12 @@ interface RunningUpload {
   reject(reason: unknown): void;
 }
 
+/** What the thread's script is started with. */
+export interface TransferThreadData {
+  /** Reads files again after they were sent, on one more thread. */
+  hashScript: string;
+}
+
 /**
  * The transfers on a thread of their own: reading and sending files would take half of the program's time. The thread
  * starts with the first file and ends with the program. When it dies, its transfers fail as by a lost connection, and
@@ -93,14 +99,14 @@ export function createTransferThread(startThread: () => Worker): Transfers {
       post({ speedLimit });
     },
     async uploadToAgency(options) {
-      const { job, credentials, remoteName, remoteFolder = null, fingerprint, signal } = options;
+      const { job, credentials, remoteName, remoteFolder = null, fingerprint, isMade = false, signal } = options;
       const id = ++lastUpload;
       const pause = () => post({ upload: id, stop: 'pause' });
       thread ??= start();
       const result = new Promise<TransferResult>((resolve, reject) => {
         uploads.set(id, { options, resolve, reject });
       });
-      post({ upload: id, order: { job, credentials, remoteName, remoteFolder, fingerprint } });
+      post({ upload: id, order: { job, credentials, remoteName, remoteFolder, fingerprint, isMade } });
       options.onClient({ close: () => post({ upload: id, stop: 'close' }) });
       signal?.addEventListener('abort', pause, { once: true });
       if (signal?.aborted) pause();

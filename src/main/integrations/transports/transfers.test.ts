@@ -122,6 +122,7 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
       const [first, next] = [makeJob(server, { size: 10 }), makeJob(server, { size: 20 })];
       let sendingNext: Promise<unknown> | undefined;
       const sending = first.send({
+        isMade: true,
         async verifySource() {
           sendingNext = next.send();
           await delay(100);
@@ -227,6 +228,7 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
     const checking = new Promise<void>(() => {});
     const paused = upload.send({
       signal: controller.signal,
+      isMade: true,
       verifySource: () => {
         controller.abort();
         return checking;
@@ -234,7 +236,7 @@ describe.skipIf(!canServe).each(serverNames)('%s', (serverName) => {
     });
     await expect(paused).rejects.toMatchObject({ failureCode: 'paused', message: 'Upload paused by user.' });
     const changed = new Error('Source file changed during transfer.');
-    await expect(upload.send({ verifySource: () => Promise.reject(changed) })).rejects.toBe(changed);
+    await expect(upload.send({ isMade: true, verifySource: () => Promise.reject(changed) })).rejects.toBe(changed);
     expect(existsSync(upload.remote)).toBe(false);
   });
 
@@ -289,7 +291,9 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     transfers.setUploadSpeedLimit(0);
     const offsets: number[] = [];
     const onResume = (bytes: number) => void offsets.push(bytes);
-    await expect(upload.send({ onResume, verifySource: () => Promise.reject(new Error('busy')) })).rejects.toThrow();
+    await expect(
+      upload.send({ isMade: true, onResume, verifySource: () => Promise.reject(new Error('busy')) }),
+    ).rejects.toThrow();
     await upload.send({ onResume });
     expect(offsets).toEqual([0, 12_000_000]);
     expect(readFileSync(upload.remote).equals(upload.content)).toBe(true);

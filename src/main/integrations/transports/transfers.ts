@@ -1,3 +1,5 @@
+import type { HashFile } from '../../platform/hash-file.ts';
+import { createLastReading } from '../../platform/last-reading.ts';
 import { type Route, routeOf } from './agency-routes.ts';
 import { createConnect, type ServerClients } from './connect.ts';
 import { deliverFile } from './deliver-file.ts';
@@ -14,7 +16,7 @@ import {
 } from './types.ts';
 
 /** The transfers themselves. The program runs them on a thread of their own; see `createTransferThread`. */
-export function createTransfers(clients?: Partial<ServerClients>): Transfers {
+export function createTransfers(clients: Partial<ServerClients>, hashFile: HashFile): Transfers {
   const limit = createSpeedLimit();
   const connect = createConnect(clients, createSourceReader(limit));
   const idle = createIdleConnections();
@@ -37,6 +39,7 @@ export function createTransfers(clients?: Partial<ServerClients>): Transfers {
           },
           onSent: () => idle.expect(route.login, connection),
           finish: stop.finish,
+          lastReading: createLastReading(options.job.sourcePath, hashFile),
         });
         if (stop.isAsked()) idle.close(connection);
         else idle.keep(route.login, connection);

@@ -1,4 +1,3 @@
 import { serveTransfers } from './serve-transfers.ts';
-import { createTransfers } from './transfers.ts';
 
-serveTransfers(createTransfers());
+serveTransfers();

@@ -50,13 +50,16 @@ export interface TransferOptions {
   /** Gives the connection before it is opened: closing it stops the transfer. */
   onClient(client: TransferClient): void;
   onLog?(event: string, details: Record<string, unknown>): void;
-  /** Told when the last byte has left the disk: what `verifySource` will ask for can be looked at from now on. */
+  /** Told when the last byte has left the disk: `verifySource` will soon be asked. */
   onRead?(): void;
   /**
-   * Asked when everything is sent, before the file gets its final name; a rejection stops the transfer with it. One that
+   * Asked when everything is sent, before the file gets its final name there, if the local file no longer has its
+   * `fingerprint` but this one, or if it is `isMade`. A rejection stops the transfer with it. One that
    * `isSourceChanged` knows also removes from the server what was sent: no attempt could go on from there.
    */
-  verifySource(): Promise<void>;
+  verifySource(sent: string): Promise<void>;
+  /** The local file was made of another one for this transfer. */
+  isMade?: boolean;
   signal?: AbortSignal;
 }
 

@@ -2,7 +2,7 @@ import { Readable, type Writable } from 'node:stream';
 import type { FileUpload } from './server-connection.ts';
 import type { ReadSource, SourceChunks } from './speed-limit.ts';
 
-const CHUNK_BYTES = 1024 * 1024;
+const CHUNK_BYTES = 2 * 1024 * 1024;
 const MOST_SPARE = 16;
 
 const spare: Buffer[] = [];

@@ -12,8 +12,16 @@ export function openConnection(filePath: string): Connection {
 
 /** All or nothing; calls nest, and the outermost one commits. */
 export function inOneCommit<Result>(db: Connection, work: () => Result): Result {
-  return db.transaction(work)();
+  let run = transactions.get(db);
+  if (!run) {
+    run = db.transaction((inside: () => unknown) => inside());
+    transactions.set(db, run);
+  }
+  return run(work) as Result;
 }
+
+/** Made once: that takes longer than many a commit. */
+const transactions = new WeakMap<Connection, (work: () => unknown) => unknown>();
 
 /** All rows as records, like `all()`, which takes almost twice as long: for thousands of them. */
 export function readMany<Row>(statement: Database.Statement<unknown[], unknown[]>, values: unknown[]): Row[] {

@@ -12,8 +12,8 @@ import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import { safeRemoteName } from '../../../integrations/transports/remote-name.ts';
 import type { Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { CsvUploadBatch, GetDatabase, Library } from '../../../persistence/operations.ts';
+import type { HashFile } from '../../../platform/hash-file.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
-import type { HashFile } from './hash-files.ts';
 import { readUploadSettings } from './processor-pass.ts';
 import type { ActiveUploads } from './queue-state.ts';
 import type { UploadNews } from './upload-news.ts';
@@ -223,8 +223,8 @@ async function sendFile(
     signal,
     onClient: (client) => void active.activeUploadClients.set(`${csv.name}-csv`, client),
     onLog: (event, details) => uploadLog('info', `${csv.name}.csv.${event}`, details),
-    verifySource: async () => {
-      if ((await hashFile(path)) === fingerprint) return;
+    verifySource: async (sent) => {
+      if (sent === fingerprint) return;
       throw new Error(ui`The ${csv.agency} metadata CSV changed before transfer finished.`);
     },
     onResume: () => {},

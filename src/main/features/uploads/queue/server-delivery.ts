@@ -2,12 +2,12 @@ import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload
 import { ui } from '../../../../shared/ui.ts';
 import type { TransferOptions, Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { HashFile } from '../../../platform/hash-file.ts';
+import { createLastReading } from '../../../platform/last-reading.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
-import type { HashFile } from './hash-files.ts';
 import { type ClaimedUpload, type Delivery, goesByBrowser } from './job-runner.ts';
 import type { ActiveUploads } from './queue-state.ts';
 import { isDreamstimeVector, remoteTargetOf } from './remote-target.ts';
-import { stateOf } from './source-files.ts';
 import { UploadFailure } from './upload-failure.ts';
 import type { UploadFile } from './upload-file.ts';
 import type { UploadNews } from './upload-news.ts';
@@ -87,6 +87,7 @@ export function createServerDelivery(dependencies: ServerDependencies) {
           resetPartial: file.copy !== null || job.bytesSent === 0,
         },
         fingerprint: file.fingerprint,
+        isMade: file.copy !== null,
         signal,
         onLog(event, details) {
           common.onLog(event, details);
@@ -105,34 +106,21 @@ export function createServerDelivery(dependencies: ServerDependencies) {
   };
 }
 
-/** For so long, what has just been read counts as the file itself. */
-const JUST_READ_MS = 100;
-
-/** Reads the file again while its last bytes are on their way, and once more when it was written to after that. */
+/** Nothing gets its name that is not the file which was checked. Of a copy, the source must be the same as well. */
 function createVerification(
   { job, source }: ClaimedUpload,
   file: UploadFile,
   hashFile: HashFile,
 ): Pick<TransferOptions, 'onRead' | 'verifySource'> {
-  const read = () => Promise.all([hashFile(job.sourcePath), file.copy ? hashFile(file.path) : file.fingerprint]);
-  let early: ReturnType<typeof read> | null = null;
-  let readAt = 0;
-  const isUntouched = async () =>
-    Date.now() - readAt < JUST_READ_MS || (await stateOf(job.sourcePath)).state === source.state;
+  const ofSource = file.copy && createLastReading(job.sourcePath, hashFile);
   return {
-    onRead() {
-      early = read();
-      readAt = Date.now();
-      // Nobody asks for it when the transfer fails.
-      early.catch(() => {});
-    },
-    async verifySource() {
-      const [ofSource, ofFile] = await (early && (await isUntouched()) ? early : read());
-      if (ofSource !== source.fingerprint) {
+    onRead: () => ofSource?.begin(),
+    async verifySource(sent) {
+      if ((ofSource ? await ofSource.fingerprint() : sent) !== source.fingerprint) {
         const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
         throw new UploadFailure(message, 'source-changed');
       }
-      if (ofFile !== file.fingerprint) {
+      if (sent !== file.fingerprint) {
         throw new UploadFailure(ui('The temporary upload copy or package changed during transfer.'), 'source-changed');
       }
     },

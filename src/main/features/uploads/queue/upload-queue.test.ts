@@ -7,6 +7,7 @@ import type { Caller } from '../../../ipc/caller.ts';
 import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import { completeMetadata, sampleAsset } from '../../../persistence/library.fixture.ts';
 import type { Library } from '../../../persistence/operations.ts';
+import { hashFile } from '../../../platform/hash-file.ts';
 import { addPhotos, createTestQueue } from './queue.fixture.ts';
 import type { UploadQueueDependencies } from './upload-queue.ts';
 
@@ -144,7 +145,7 @@ it('completes what the agency has received, also when a pause and a removal came
 it('leaves no name behind when a file changes on its way', async () => {
   const { queue, path, transfer } = await sending();
   appendFileSync(path, 'edited');
-  await transfer.options.verifySource().catch(transfer.fail);
+  await transfer.options.verifySource(await hashFile(path)).catch(transfer.fail);
   await eventually(() => expect(jobs()).toMatchObject([{ stage: 'failed', failureCode: 'source-changed' }]));
   // What the server has of it belongs to the former picture.
   library.registerAssets([sampleAsset({ path, size: statSync(path).size, metadata: completeMetadata })]);

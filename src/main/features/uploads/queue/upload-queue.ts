@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs';
 import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
 import type { UploadFailureDiagnostic, UploadJob } from '../../../../shared/records/upload.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
@@ -6,6 +7,7 @@ import type { Transfers } from '../../../integrations/transports/types.ts';
 import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
+import type { HashFile } from '../../../platform/hash-file.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
 import type { Portals } from '../../portals/types.ts';
 import type { AgencyCopies } from '../agency-copies.ts';
@@ -14,7 +16,6 @@ import { createUploadCheck, type GettyKeywordLibrary } from './check-upload.ts';
 import { createAgencyConnectionCheck } from './connection-check.ts';
 import { createCsvBatches } from './csv-batches.ts';
 import { createDelivery } from './deliver-upload.ts';
-import type { HashFile } from './hash-files.ts';
 import { createInternetOutage } from './internet-outage.ts';
 import { createJobRunner } from './job-runner.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
@@ -40,7 +41,7 @@ export interface UploadQueueDependencies extends AgencyConnections, Transfers, A
   portals: Portals;
   silentCopies: Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'>;
   inspectAsset(path: string): Promise<AssetRecord | null>;
-  settleWords(path: string): Promise<void>;
+  settleWords(path: string): Promise<Stats>;
   /** Where the file is by now that the caller's page names by this path. */
   now(caller: Caller, path: string): string;
   /** Tells all windows what has become of a file at its agencies. */

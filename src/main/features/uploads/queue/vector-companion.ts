@@ -3,7 +3,8 @@ import { basename, parse } from 'node:path';
 import { ui } from '../../../../shared/ui.ts';
 import { safeRemoteName } from '../../../integrations/transports/remote-name.ts';
 import type { TransferOptions, Transfers } from '../../../integrations/transports/types.ts';
-import type { HashFile } from './hash-files.ts';
+import type { HashFile } from '../../../platform/hash-file.ts';
+import { untilAborted } from '../../../platform/until-aborted.ts';
 import type { ClaimedUpload } from './job-runner.ts';
 import { pairedStem } from './remote-target.ts';
 import { UploadFailure } from './upload-failure.ts';
@@ -25,7 +26,7 @@ export async function uploadVectorCompanion(
   const path = requireCompanion(info);
   const state = await stat(path);
   if (!state.isFile()) throw new Error(ui`The matching ${job.agency} JPEG is not a file.`);
-  const fingerprint = await hashFile(path, signal);
+  const fingerprint = await untilAborted(hashFile(path), signal);
   const stem = job.agency === 'Dreamstime' ? pairedStem(job) : parse(job.filename).name;
   await uploadToAgency({
     ...common,
@@ -45,8 +46,8 @@ export async function uploadVectorCompanion(
     ...(job.agency === '123RF' && target.remoteFolder !== undefined && { remoteFolder: target.remoteFolder }),
     fingerprint,
     signal,
-    verifySource: async () => {
-      if ((await hashFile(path, signal)) === fingerprint) return;
+    verifySource: async (sent) => {
+      if (sent === fingerprint) return;
       throw new UploadFailure(ui`The matching ${job.agency} JPEG changed during upload.`, 'source-changed');
     },
     onResume: () => {},

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { closeSync, openSync, readSync } from 'node:fs';
-import { answerQuestions } from '../../../platform/worker-script.ts';
+import { answerQuestions } from './worker-script.ts';
 
 const piece = Buffer.allocUnsafeSlow(1024 * 1024);
 

@@ -18,6 +18,7 @@ import { createExifTool, exiftool } from '../src/main/integrations/media-tools/e
 import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
+import { getReadyToStart } from '../src/main/platform/start-program.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
 import { compared, inMs, milliseconds, type PrintRow } from './figures.ts';
 import { growLibrary } from './large-folder.ts';
@@ -33,6 +34,7 @@ export const CALLER = { window: WINDOW, isMainFrame: true, url: '' };
 
 /** Scans and saves, each beside the tools that do the bulk of the work, alone over the same files. */
 export async function run(print: PrintRow): Promise<void> {
+  getReadyToStart();
   const root = await mkdtemp(join(tmpdir(), 'ferlane-bench-'));
   const libraryFile = join(root, 'ferlane.sqlite');
   const library = new AssetDatabase(libraryFile);

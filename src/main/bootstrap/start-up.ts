@@ -5,6 +5,7 @@ import type { Desktop } from '../../desktop/types.ts';
 import { AssetDatabase } from '../persistence/asset-database.ts';
 import { FOLDER_LISTS } from '../persistence/methods/settings-migration.ts';
 import type { Library } from '../persistence/operations.ts';
+import { getReadyToStart } from '../platform/start-program.ts';
 import { createWorkerClient } from '../platform/worker-client.ts';
 import { migrateLegacyCredentials } from '../security/legacy-credentials.ts';
 import { createLegacyReader } from '../security/legacy-reader.ts';
@@ -26,6 +27,7 @@ interface Dependencies {
 export async function startUp({ desktop, services, userData, isShuttingDown, ready }: Dependencies): Promise<void> {
   const { app } = desktop;
   const { accountWindows, heartbeat, media, prices } = services;
+  getReadyToStart();
   const openAiKeys = ['openai-api-key.enc', 'openai-api-key.enc.legacy-encrypted-backup'];
   deleteObsolete(userData, openAiKeys, 'Could not remove the obsolete OpenAI key file:');
   await migrateCredentials(services, userData);

@@ -59,6 +59,11 @@ export function startProgram(
   });
 }
 
+/** Call it while this process is still small: then the first program costs no more than any other. */
+export function getReadyToStart(): void {
+  runningStarter();
+}
+
 function runningStarter(): Starter {
   if (current) return current;
   const child = spawn(process.execPath, ['-e', `(${serveStarts})()`], {

@@ -1,6 +1,6 @@
-import { execFile } from 'node:child_process';
 import type { TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { filmInput } from '../../integrations/media-tools/ffmpeg.ts';
+import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { readVideoTechnicalMetadata } from './box-reader.ts';
 
 const TIME_LIMIT_MS = 20_000;
@@ -25,13 +25,10 @@ export function createFilmReader(locateFfmpeg: () => string): typeof readVideoTe
 }
 
 /** What FFmpeg says of the file. It fails for want of an output, after having said it. */
-function describe(path: string, ffmpeg: string): Promise<string> {
-  const limits = { timeout: TIME_LIMIT_MS, windowsHide: true };
-  return new Promise((resolve) => {
-    execFile(ffmpeg, ['-hide_banner', '-nostdin', ...filmInput(path)], limits, (_error, _output, said) =>
-      resolve(said),
-    );
-  });
+async function describe(path: string, ffmpeg: string): Promise<string> {
+  const question = ['-hide_banner', '-nostdin', ...filmInput(path)];
+  const { stderr } = await runProgram(ffmpeg, question, { timeoutMs: TIME_LIMIT_MS }).catch((error) => error);
+  return stderr ?? '';
 }
 
 function measuresIn(description: string): TechnicalMetadata {

@@ -1,4 +1,7 @@
-import { type ChildProcess, execFile } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { errorCode, errorText } from '../../../shared/values.ts';
+import { startProgram } from '../../platform/start-program.ts';
 
 interface RunOptions {
   /** The program is killed after this time; without it there is no limit. */
@@ -32,6 +35,9 @@ export class ProgramError extends Error {
   }
 }
 
+/** The code of a program that was killed for it. */
+export const TOO_MUCH_OUTPUT = 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER';
+
 const running = new Set<ChildProcess>();
 // Their time limits end with this process: without it a program that hangs would stay for good.
 process.on('exit', () => {
@@ -43,26 +49,43 @@ process.on('exit', () => {
  * other end than exit status 0 rejects with a `ProgramError`, whose message is the program's own where it
  * gave one.
  */
-export function runProgram(program: string, args: string[], options: RunOptions = {}): Promise<ProgramOutput> {
-  return new Promise((resolve, reject) => {
-    const settings = {
-      encoding: 'buffer' as const,
-      windowsHide: true,
-      killSignal: 'SIGKILL' as const,
-      timeout: options.timeoutMs ?? 0,
-      maxBuffer: options.maxOutputBytes ?? 1024 * 1024,
-      env: options.env ?? process.env,
-      ...(options.signal && { signal: options.signal }),
-    };
-    const child = execFile(program, args, settings, (error, stdout, stderr) => {
-      running.delete(child);
-      const output = { stdout, stderr: stderr.toString('utf8') };
-      if (!error) return resolve(output);
-      const message = (typeof error.code === 'number' && output.stderr.trim()) || error.message;
-      reject(new ProgramError(message, error.code ?? null, output));
-    });
-    running.add(child);
-    // A program that ends before it has read its input must not bring this one down.
-    child.stdin?.on('error', () => {}).end(options.input);
+export async function runProgram(program: string, args: string[], options: RunOptions = {}): Promise<ProgramOutput> {
+  const { timeoutMs, maxOutputBytes = 1024 * 1024, signal, env = process.env, input } = options;
+  const outputs = { stdout: [] as Buffer[], stderr: [] as Buffer[] };
+  const fail = (message: string, code: number | string | null) =>
+    new ProgramError(message, code, { stdout: Buffer.concat(outputs.stdout), stderr: textOf(outputs.stderr) });
+
+  const child = await startProgram(program, args, { env, windowsHide: true }).catch((error) => {
+    throw fail(errorText(error), errorCode(error) || null);
   });
+  running.add(child);
+  let stopped: ProgramError | null = null;
+  const stop = (reason: string, code: string | null = null) => {
+    stopped ??= fail(`${program} ${reason}`, code);
+    child.kill('SIGKILL');
+  };
+  const onAbort = () => stop('was aborted.', 'ABORT_ERR');
+  const timer = timeoutMs && setTimeout(stop, timeoutMs, 'took too long.');
+  signal?.addEventListener('abort', onAbort, { once: true });
+  if (signal?.aborted) onAbort();
+  for (const [name, chunks] of Object.entries(outputs)) {
+    let bytes = 0;
+    child[name as keyof typeof outputs].on('data', (chunk: Buffer) => {
+      bytes += chunk.length;
+      if (bytes > maxOutputBytes) stop(`exceeded the maxBuffer of its ${name}.`, TOO_MUCH_OUTPUT);
+      else chunks.push(chunk);
+    });
+  }
+  child.stdin.end(input);
+
+  const [code, endSignal] = await once(child, 'close');
+  running.delete(child);
+  clearTimeout(timer);
+  signal?.removeEventListener('abort', onAbort);
+  if (stopped) throw stopped;
+  const stderr = textOf(outputs.stderr);
+  if (code !== 0) throw fail(stderr.trim() || `${program} ended with ${endSignal ?? `code ${code}`}.`, code);
+  return { stdout: Buffer.concat(outputs.stdout), stderr };
 }
+
+const textOf = (chunks: Buffer[]): string => Buffer.concat(chunks).toString('utf8');

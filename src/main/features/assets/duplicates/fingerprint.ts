@@ -1,6 +1,6 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { filmInput } from '../../../integrations/media-tools/ffmpeg.ts';
-import { ProgramError, runProgram } from '../../../integrations/media-tools/run-program.ts';
+import { ProgramError, runProgram, TOO_MUCH_OUTPUT } from '../../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { heicFingerprint } from './heic-fingerprint.ts';
 import { pictureFingerprint, SIDE } from './picture-fingerprint.ts';
@@ -67,7 +67,7 @@ async function firstFrame(path: string, ffmpegPath: string): Promise<Buffer | nu
 }
 
 function frameFailure(error: ProgramError): Error {
-  if (error.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER') {
+  if (error.code === TOO_MUCH_OUTPUT) {
     return new Error('First-frame fingerprint exceeded its size limit.');
   }
   return typeof error.code === 'number'

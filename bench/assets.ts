@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import sharp from 'sharp';
 import type { DesktopWindow } from '../src/desktop/types.ts';
@@ -17,8 +17,10 @@ import { createSvgDrawing } from '../src/main/features/previews/svg-drawing.ts';
 import { createExifTool, exiftool } from '../src/main/integrations/media-tools/exiftool.ts';
 import { readTagsOfMany } from '../src/main/integrations/media-tools/exiftool-batch.ts';
 import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
+import type { Library } from '../src/main/persistence/operations.ts';
 import { createSlots } from '../src/main/platform/slots.ts';
 import { getReadyToStart } from '../src/main/platform/start-program.ts';
+import { createWorkerClient } from '../src/main/platform/worker-client.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
 import { compared, inMs, milliseconds, type PrintRow } from './figures.ts';
 import { growLibrary } from './large-folder.ts';
@@ -37,7 +39,7 @@ export async function run(print: PrintRow): Promise<void> {
   getReadyToStart();
   const root = await mkdtemp(join(tmpdir(), 'ferlane-bench-'));
   const libraryFile = join(root, 'ferlane.sqlite');
-  const library = new AssetDatabase(libraryFile);
+  const library = openLibrary(libraryFile);
   const service = createService(library);
   let longestPause = 0;
   const measured = async (work: () => unknown) => {
@@ -88,7 +90,15 @@ export async function run(print: PrintRow): Promise<void> {
   }
 }
 
-export function createService(library: InstanceType<typeof AssetDatabase>) {
+/** As the program opens it: no commit waits for the disk. */
+export function openLibrary(file: string): Library {
+  return new AssetDatabase(
+    file,
+    createWorkerClient(resolve('dist/src/main/persistence/database/checkpoint.worker.js')),
+  );
+}
+
+export function createService(library: Library) {
   const translate = (text: string) => text;
   const dialogs = { messageBox: async () => ({ response: 2, checkboxChecked: true }), openFolder: async () => null };
   const windows = { focused: () => null };

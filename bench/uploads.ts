@@ -15,7 +15,7 @@ import type { Library } from '../src/main/persistence/operations.ts';
 import { createWorkerClient } from '../src/main/platform/worker-client.ts';
 import type { FileServer } from '../tools/agency-servers/file-server.ts';
 import { unpackServerPrograms } from '../tools/agency-servers/server-programs.ts';
-import { CALLER, createService } from './assets.ts';
+import { CALLER, createService, openLibrary } from './assets.ts';
 import { compared, inMs, median, milliseconds, type PrintRow } from './figures.ts';
 import { smallPhotos } from './large-folder.ts';
 import { compareTransfers } from './transfers.ts';
@@ -41,10 +41,7 @@ export async function run(print: PrintRow): Promise<void> {
 /** From the click to the last confirmed file, beside a program that does nothing else. */
 async function sendPhotos(root: string, print: PrintRow): Promise<void> {
   const servers = await startTestServers();
-  const checkpoint = createWorkerClient<string, void>(
-    resolve('dist/src/main/persistence/database/checkpoint.worker.js'),
-  );
-  const library = new AssetDatabase(join(root, 'ferlane.sqlite'), checkpoint);
+  const library = openLibrary(join(root, 'ferlane.sqlite'));
   try {
     const { login, folder } = servers.byName.FTP;
     const photos = join(root, 'photos');

@@ -48,10 +48,15 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     sortMode?: unknown,
   ): Promise<{ count: number; latest(): Promise<AssetRecord[]> }> {
     const batchSize = displayBatchSize(requestedBatchSize);
-    const discovered = await discoverRecords(directory, scan, batchSize, dependencies.inspect, (inspect) =>
-      showKnown(directory, scan, sortMode, inspect),
+    const files = new Map<string, TrackedFile>();
+    const inspect: InspectFile = async (path, companions) => {
+      const record = await dependencies.inspect(path, companions);
+      files.set(path, turns.fileAt(path));
+      return record;
+    };
+    const discovered = await discoverRecords(directory, scan, batchSize, inspect, (inspectFirst) =>
+      showKnown(directory, scan, sortMode, inspectFirst),
     );
-    const files = new Map(discovered.map(({ path }) => [path, turns.fileAt(path)]));
     // The place of one that has been moved away may be another file's by now.
     const isThere = ({ path }: AssetRecord) => files.get(path)?.path === path;
     await yieldToOthers();

@@ -1,9 +1,22 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { RELAY_ADDRESS } from '../../../../tools/agency-servers/delaying-relay.ts';
 import { isNetworkError } from './network.ts';
 import { canServe, serverNames, startTestServers, type TestServer, type TestServers } from './servers.fixture.ts';
 import type { TransferClient, TransferJob, TransferOptions, Transfers } from './types.ts';
@@ -34,6 +47,36 @@ afterAll(async () => {
   await servers?.stop();
   rmSync(local, { recursive: true, force: true });
 });
+
+/** Between client and server: takes all of a file from the one, and gives the other only its first bytes. */
+async function startCuttingRelay([port, [first, last]]: [number, [number, number]], bytes: number) {
+  let most = bytes;
+  const servers = [port, ...Array.from({ length: last - first + 1 }, (_, n) => first + n)].map((own) =>
+    createServer({ allowHalfOpen: true }, (client) => {
+      const server = connect({ port: own, host: '127.0.0.1', allowHalfOpen: true });
+      let passed = 0;
+      client.on('data', (data) => {
+        server.write(data.subarray(0, Math.max(0, most - passed)));
+        passed += data.length;
+      });
+      client.on('end', () => {
+        if (passed > most) client.resetAndDestroy();
+        server.end();
+      });
+      server.pipe(client);
+      for (const socket of [client, server]) socket.on('error', () => {});
+    }).listen(own, RELAY_ADDRESS),
+  );
+  await Promise.all(servers.map((server) => once(server, 'listening')));
+  return {
+    cutAfter: (next: number) => {
+      most = next;
+    },
+    stop: () => {
+      for (const server of servers) server.close();
+    },
+  };
+}
 
 let lastId = 0;
 
@@ -281,6 +324,21 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     // The program was killed before it could note more than the first byte.
     upload.job.bytesSent = 1;
     expect(await upload.send()).toMatchObject({ recovered: true });
+  });
+
+  test('a file whose data connection was cut on the way has not arrived, although the server says so', async () => {
+    const distant = await startTestServers({ publicAddress: RELAY_ADDRESS });
+    const { ftpPort, dataPorts, folder } = distant.files;
+    const relay = await startCuttingRelay([ftpPort, dataPorts], 500_000);
+    const upload = makeJob(distant.byName.FTP, { size: 800_000, agency: 'Dreamstime' });
+    const credentials = { ...distant.byName.FTP.login, host: RELAY_ADDRESS };
+    await expect(upload.send({ credentials })).rejects.toThrow('was cut after 500000 of 800000 bytes');
+    expect(readdirSync(folder)).toEqual([]);
+    relay.cutAfter(Number.POSITIVE_INFINITY);
+    await upload.send({ credentials });
+    expect(readFileSync(upload.remote).equals(upload.content)).toBe(true);
+    relay.stop();
+    await distant.stop();
   });
 
   test('Shutterstock cannot append: a partial file starts over, a complete one gets its name', async () => {

@@ -3,7 +3,6 @@ import { open } from 'node:fs/promises';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { fileState, stateAt } from '../../../platform/file-state.ts';
 import type { HashFile } from '../../../platform/hash-file.ts';
-import { isJustRead } from '../../../platform/last-reading.ts';
 import { untilAborted } from '../../../platform/until-aborted.ts';
 import { NO_FILE } from './upload-failure.ts';
 
@@ -13,8 +12,6 @@ export interface SourceFile {
   fingerprint: string;
   /** Changes with every write. */
   state: string;
-  /** When it was in this state (`Date.now()`). */
-  foundAt: number;
 }
 
 interface SourceDependencies {
@@ -34,10 +31,7 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
   const readings = new Map<string, Promise<SourceFile>>();
 
   const read = (path: string): Promise<SourceFile> => {
-    const reading = (async () => {
-      const file = stateOf(await settleWords(path));
-      return { ...file, fingerprint: await hashFile(path) };
-    })();
+    const reading = readWhole(path);
     // Nobody may be waiting yet when it fails.
     reading.catch(() => {});
     readings.delete(path);
@@ -46,8 +40,15 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
     return reading;
   };
 
-  const isCurrent = async (path: string, file: SourceFile) =>
-    !getDatabase()?.isUnwritten(path) && (isJustRead(file.foundAt) || (await stateAt(path)) === file.state);
+  /** Once more when the file was written to meanwhile: of a longer one, only the beginning would be sent. */
+  const readWhole = async (path: string): Promise<SourceFile> => {
+    const file = stateOf(await settleWords(path));
+    const fingerprint = await hashFile(path);
+    return (await stateAt(path)) === file.state ? { ...file, fingerprint } : readWhole(path);
+  };
+
+  const isCurrent = async (path: string, { state }: SourceFile) =>
+    !getDatabase()?.isUnwritten(path) && (await stateAt(path)) === state;
 
   return {
     readAhead(paths: readonly string[]): void {
@@ -64,7 +65,7 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
 
 function stateOf(found: Stats): Omit<SourceFile, 'fingerprint'> {
   if (!found.isFile()) throw new Error(NO_FILE);
-  return { size: found.size, state: fileState(found), foundAt: Date.now() };
+  return { size: found.size, state: fileState(found) };
 }
 
 /** Fails with the reason when the file cannot be read: a disk may answer for one that it cannot give. */

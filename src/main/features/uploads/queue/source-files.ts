@@ -31,7 +31,10 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
   const readings = new Map<string, Promise<SourceFile>>();
 
   const read = (path: string): Promise<SourceFile> => {
-    const reading = readWhole(path);
+    const reading = (async () => {
+      const file = stateOf(await settleWords(path));
+      return { ...file, fingerprint: await hashFile(path) };
+    })();
     // Nobody may be waiting yet when it fails.
     reading.catch(() => {});
     readings.delete(path);
@@ -40,15 +43,13 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
     return reading;
   };
 
+  const isAsRead = async (path: string, { state }: SourceFile) => (await stateAt(path)) === state;
+
   /** Once more when the file was written to meanwhile: of a longer one, only the beginning would be sent. */
   const readWhole = async (path: string): Promise<SourceFile> => {
-    const file = stateOf(await settleWords(path));
-    const fingerprint = await hashFile(path);
-    return (await stateAt(path)) === file.state ? { ...file, fingerprint } : readWhole(path);
+    const file = await read(path);
+    return (await isAsRead(path, file)) ? file : readWhole(path);
   };
-
-  const isCurrent = async (path: string, { state }: SourceFile) =>
-    !getDatabase()?.isUnwritten(path) && (await stateAt(path)) === state;
 
   return {
     readAhead(paths: readonly string[]): void {
@@ -58,7 +59,8 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
     /** Fails when the file is away, cannot be read, or cannot take its words. */
     async readSource(path: string, signal: AbortSignal): Promise<SourceFile> {
       const known = await untilAborted(readings.get(path)?.catch(() => null) ?? Promise.resolve(null), signal);
-      return known && (await isCurrent(path, known)) ? known : untilAborted(read(path), signal);
+      const isCurrent = known && !getDatabase()?.isUnwritten(path) && (await isAsRead(path, known));
+      return isCurrent ? known : untilAborted(readWhole(path), signal);
     },
   };
 }

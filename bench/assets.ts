@@ -108,6 +108,7 @@ export function createService(library: Library) {
     messages: {
       to: (...message) => void JSON.stringify(message.slice(1)),
       toAll: (...message) => void JSON.stringify(message),
+      toOthers: () => {},
     },
     dialogs,
     preserveMovedPreviews: async () => {},
@@ -148,7 +149,7 @@ function createPreviews(userData: string) {
     appRoot: '',
     exiftool,
     svg: createSvgDrawing(''),
-    messages: { to() {}, toAll() {} },
+    messages: { to() {}, toAll() {}, toOthers() {} },
     locateFfmpeg: () => 'ffmpeg',
     isShuttingDown: () => false,
   }).handlers;

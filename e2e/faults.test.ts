@@ -86,13 +86,19 @@ test('a page that crashes comes back by itself', async () => {
   await browser?.close();
 });
 
-test('a title typed while the disk is away is in the file once the disk is back', async () => {
-  const { program, page } = await computer.openWorkspace();
-  await showFolder(page, folder);
-  await page.click('.asset-card[data-asset-name="photo_3.jpg"]');
-  await page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
+/** The editor shows one photo of a folder that has been read. */
+async function openPhoto() {
+  const opened = await computer.openWorkspace();
+  await showFolder(opened.page, folder);
+  await opened.page.click('.asset-card[data-asset-name="photo_3.jpg"]');
+  await opened.page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
   // Before the scan has ended the library may not know the photo yet, and can take no words for it.
-  await page.locator('#folder-subtitle', { hasText: /24 images|24 \/ 24/ }).waitFor();
+  await opened.page.locator('#folder-subtitle', { hasText: /24 images|24 \/ 24/ }).waitFor();
+  return opened;
+}
+
+test('a title typed while the disk is away is in the file once the disk is back', async () => {
+  const { program, page } = await openPhoto();
   renameSync(folder, `${folder}-unplugged`);
   await page.fill('#title-input', 'Typed without a disk');
   await page.keyboard.press('Tab');
@@ -110,11 +116,7 @@ test('a title typed while the disk is away is in the file once the disk is back'
 });
 
 test('words that the library cannot take as the last window closes wait until the user has solved it', async () => {
-  const { program, page } = await computer.openWorkspace();
-  await showFolder(page, folder);
-  await page.click('.asset-card[data-asset-name="photo_3.jpg"]');
-  await page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
-  await page.locator('#folder-subtitle', { hasText: /24 images|24 \/ 24/ }).waitFor();
+  const { program, page } = await openPhoto();
   const library = new Database(join(computer.home, 'config/Ferlane/ferlane.sqlite'));
   // The scan stores each photo once it has read it; only then is there something to update.
   const known = library.prepare('SELECT 1 FROM asset_metadata JOIN assets ON id = asset_id WHERE source_path = ?');

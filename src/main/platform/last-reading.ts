@@ -4,8 +4,6 @@ import type { HashFile } from './hash-file.ts';
 /** For so long, what has just been read counts as the file itself. */
 const JUST_READ_MS = 100;
 
-export const isJustRead = (at: number): boolean => Date.now() - at < JUST_READ_MS;
-
 export interface LastReading {
   /** The answer will soon be wanted: the file can be read from now on. */
   begin(): void;
@@ -24,7 +22,8 @@ export function createLastReading(path: string, hashFile: HashFile): LastReading
       early.fingerprint.catch(() => {});
     },
     async fingerprint() {
-      const isCurrent = early && (isJustRead(early.at) || (await stateAt(path)) === (await early.state));
+      const isCurrent =
+        early && (Date.now() - early.at < JUST_READ_MS || (await stateAt(path)) === (await early.state));
       return early && isCurrent ? early.fingerprint : hashFile(path);
     },
   };

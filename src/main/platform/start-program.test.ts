@@ -1,6 +1,11 @@
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { build } from 'esbuild';
+import { expect, test, vi } from 'vitest';
 import { startProgram } from './start-program.ts';
 
 const node = (script: string) => startProgram(process.execPath, ['-e', script], { env: {} });
@@ -25,4 +30,26 @@ test('it can be killed, and tells by what it has ended', async () => {
 
 test('one that is not there fails with the reason of the system', async () => {
   await expect(startProgram('no-such-program', [], { env: {} })).rejects.toMatchObject({ code: 'ENOENT' });
+});
+
+test('a bound one ends with this process, also when that is killed as it starts it; another one goes on', async () => {
+  const outfile = join(mkdtempSync(join(tmpdir(), 'ferlane-bound-')), 'starting.mjs');
+  const contents = `
+    import { startProgram } from './start-program.ts';
+    for (const isBound of [true, false]) {
+      const { pid } = await startProgram('sleep', ['60'], { env: process.env, isBound });
+      console.log(pid);
+    }
+    startProgram('sleep', ['61.25'], { env: process.env, isBound: true });
+    process.kill(process.pid, 'SIGKILL');`;
+  const stdin = { contents, resolveDir: import.meta.dirname };
+  await build({ stdin, outfile, bundle: true, platform: 'node', format: 'esm' });
+  const program = spawn(process.execPath, [outfile]);
+  const [bound, other] = (await text(program.stdout)).trim().split('\n').map(Number);
+  const running = () => spawnSync('ps', ['-eo', 'pid=,stat=,args='], { encoding: 'utf8' }).stdout;
+  const isRunning = (pid = 0) => new RegExp(`^ *${pid} +[^Z]`, 'm').test(running());
+  await vi.waitFor(() => expect([isRunning(bound), running().includes('sleep 61.25')]).toEqual([false, false]));
+  expect(isRunning(other)).toBe(true);
+  process.kill(other ?? 0, 'SIGKILL');
+  rmSync(dirname(outfile), { recursive: true });
 });

@@ -7,6 +7,8 @@ interface Options {
   env: NodeJS.ProcessEnv;
   detached?: boolean;
   windowsHide?: boolean;
+  /** It is killed when this process ends, however that happens. Others finish what they write. */
+  isBound?: boolean;
 }
 
 /** To the starter: a program to be started, or what its standard input gets; null is its end. */
@@ -164,6 +166,7 @@ function followProgram(starter: Starter, id: number, pid: number): ChildProcessW
 function serveStarts(): void {
   const { spawn: start } = process.getBuiltinModule('node:child_process');
   const inputs = new Map<number, Writable>();
+  const bound = new Set<ChildProcess>();
   process.on('message', (order: Order) => {
     const { id } = order;
     if ('input' in order) {
@@ -175,8 +178,12 @@ function serveStarts(): void {
     const fail = ({ message, code }: NodeJS.ErrnoException) => tell({ failure: { message, code } });
     try {
       const child = start(order.program, order.args, order.options).on('error', fail);
+      if (order.options.isBound) bound.add(child);
       child.on('spawn', () => tell({ pid: child.pid ?? 0 }));
-      child.on('exit', (code, signal) => tell({ code, signal }));
+      child.on('exit', (code, signal) => {
+        bound.delete(child);
+        tell({ code, signal });
+      });
       child.on('close', () => {
         inputs.delete(id);
         tell('closed');
@@ -194,5 +201,8 @@ function serveStarts(): void {
     }
   });
   // Its programs' inputs end with it.
-  process.on('disconnect', () => process.exit());
+  process.on('disconnect', () => {
+    for (const child of bound) child.kill('SIGKILL');
+    process.exit();
+  });
 }

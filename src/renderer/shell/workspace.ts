@@ -25,6 +25,7 @@ import { connectInspectorTabs } from './inspector-tabs.ts';
 import { createLiveParts } from './live-parts.ts';
 import { findPageElements } from './page-elements.ts';
 import { watchPlayback } from './playback-progress.ts';
+import { returnFocusToButtons } from './returned-focus.ts';
 import { connectSearchField } from './search-field.ts';
 import type { ShellParts } from './shell-parts.ts';
 import { startAgencies } from './start-agencies.ts';
@@ -59,6 +60,7 @@ export function initialize(context: WorkspaceContext): void {
   watchInspectorEdits(context, page.metadataPanel, live);
   limitUndo(context.state, page.metadataPanel);
   connectInspectorNavigation(context, live);
+  returnFocusToButtons();
   connectInspectorTabs(page.inspector, () => actions.renderAgencies());
   createAssetInput(context, live);
   add(createInspectorSync(context, live));

@@ -447,7 +447,8 @@ export const agencyUiStrings: TranslationTable = {
   'Open Agency settings': ['Abrir Ajustes de agencias', 'Bureau-instellingen openen', 'Agentureinstellungen öffnen'],
   'Select {1} for upload': ['Seleccionar {1} para subir', '{1} selecteren voor upload', '{1} für den Upload auswählen'],
   '{1} delivery status': ['Estado de entrega de {1}', 'Leveringsstatus van {1}', 'Lieferstatus von {1}'],
-  AI: ['IA', 'AI', 'KI'],
+  // Not the file type: the mark that nobody sees tells them apart.
+  'AI\u2060': ['IA', 'AI', 'KI'],
   Image: ['Imagen', 'Afbeelding', 'Bild'],
   'Formats, color, dimensions and size': [
     'Formatos, color, dimensiones y tamaño',
@@ -519,6 +520,8 @@ export const agencyUiStrings: TranslationTable = {
     'AI, EPS of SVG in RGB; tekengebied 15–65 MP; maximaal 45 MB.',
     'AI, EPS oder SVG in RGB; Zeichenfläche 15–65 MP; höchstens 45 MB.',
   ],
+  '50–4,000 px.': ['50–4.000 px.', '50–4.000 px.', '50–4.000 px.'],
+  '1,000–4,000 px.': ['1.000–4.000 px.', '1.000–4.000 px.', '1.000–4.000 px.'],
   'MOV, MPG or MP4.': ['MOV, MPG o MP4.', 'MOV, MPG of MP4.', 'MOV, MPG oder MP4.'],
   'At least 1920×1080.': ['Al menos 1920×1080.', 'Minimaal 1920×1080.', 'Mindestens 1920×1080.'],
   '5–60 seconds; maximum 3,900 MB.': [

@@ -8,9 +8,9 @@ import { textsOfProgram } from './marked-texts.fixture.ts';
 import { translateAttribute, translateText } from './translate-text.ts';
 import { tables } from './ui-strings.ts';
 
-/** Names, formats and units that are the same in every language. */
+/** Names, formats and units that are the same in every language. A number with a comma or a point is not. */
 const SAME =
-  /^(?:[\d\s.,:;()×–\-+%/{}·~"“”]|JPE?G|PNG|TIFF?|MP4|MOV|CSV|ZIP|SFTP|FTPS?|MB\/s|Ferlane|SQLite|px|fps|MP)*$/;
+  /^(?!.*\d[.,]\d)(?:[\d\s.,:;()×–\-+%/{}·~"“”]|JPE?G|PNG|TIFF?|MP4|MOV|CSV|ZIP|SFTP|FTPS?|MB\/s|Ferlane|SQLite|px|fps|MP)*$/;
 
 test('every text that the program shows has a translation', () => {
   const missing = textsOfProgram().filter(({ text }) => !SAME.test(text) && !isTranslated(text));

@@ -24,6 +24,7 @@ test.each([
     'Metadata CSV saved for all assets · 123RF · 2 unsupported files omitted.',
     'CSV de metadatos guardado para todos los archivos · 123RF · 2 archivos no compatibles omitidos.',
   ],
+  ['de', 'AI · 0.01 MB · Needs metadata', 'AI · 0.01 MB · Metadaten erforderlich'],
   ['de', 'First online · 2026-01-05', 'Zuerst online · 05.01.2026'],
   ['es', 'First uploaded · 5/1/26', 'Subido por primera vez · 5/1/26'],
   [

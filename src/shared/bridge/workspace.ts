@@ -39,6 +39,7 @@ import type {
   AiGenerationHistory,
   AiSettings,
   BatchTimingReport,
+  GenerationElsewhere,
   GenerationResult,
   GenerationStatusEvent,
   GenerationTimingReport,
@@ -281,6 +282,9 @@ export const workspaceBridge = {
     getAiGenerationPricing: request<() => unknown>(),
     getAiGenerationHistory: request<() => AiGenerationHistory>(),
     onAiGenerationStatus: subscription<(status: GenerationStatusEvent) => void>(),
+    /** Those under way that other windows have asked for. */
+    getGenerationsElsewhere: request<() => GenerationStatusEvent[]>(),
+    onGenerationElsewhere: subscription<(status: GenerationElsewhere) => void>(),
   },
   exports: {
     exportPreviousUploadCSVs: request<(files: CsvFile[]) => CsvSaveResult<'agencyCount'>>(),

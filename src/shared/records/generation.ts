@@ -1,3 +1,5 @@
+import type { AssetRecord } from './asset.ts';
+
 /**
  * How the server is to write an asset's metadata. It travels and is stored as it stands here, so names and
  * values are those that the server knows. (A type, not an interface: it is laid into metadata and requests.)
@@ -31,6 +33,12 @@ export interface GenerationStatusEvent {
   /** Where the asset is now. */
   assetPath: string;
   state: string;
+}
+
+/** Of a generation that another window has asked for; the last state is "ended". */
+export interface GenerationElsewhere extends GenerationStatusEvent {
+  /** That window has closed before it could save the result: the workspace does. */
+  orphan?: { asset: AssetRecord; result: GenerationResult };
 }
 
 /** How long the steps of a generation took, in milliseconds. */

@@ -32,7 +32,7 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
   const caller: Caller = { window, isMainFrame: true, url: '' };
   const dependencies = {
     getDatabase: () => library,
-    messages: { to: (_window: unknown, ...message: unknown[]) => tell(...message), toAll: tell },
+    messages: { to: (_window: unknown, ...message: unknown[]) => tell(...message), toAll: tell, toOthers: () => {} },
     dialogs: { openFolder: vi.fn(), messageBox: vi.fn() },
     clipboard: { writeText: vi.fn() },
     getSettings: () => ({}),

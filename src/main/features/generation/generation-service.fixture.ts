@@ -9,7 +9,12 @@ import { createMemoryDesktop } from '../../../desktop/memory.ts';
 import type { DesktopWindow } from '../../../desktop/types.ts';
 import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import type { AiSettings, GenerationResult, GenerationStatusEvent } from '../../../shared/records/generation.ts';
+import type {
+  AiSettings,
+  GenerationElsewhere,
+  GenerationResult,
+  GenerationStatusEvent,
+} from '../../../shared/records/generation.ts';
 import { AssetDatabase } from '../../persistence/asset-database.ts';
 import { createAccountService } from '../account/account-service.ts';
 import { createFileTurns } from '../assets/files/file-turns.ts';
@@ -43,12 +48,17 @@ export async function openGenerations(options: GenerationOptions = {}) {
   function start() {
     const turns = createFileTurns();
     const told: GenerationStatusEvent[] = [];
+    const toldOthers: GenerationElsewhere[] = [];
+    const closed = new Set<number>();
     const service = createGenerationService({
       userData,
       request: account.generationRequest,
       getAccountId: () => (account.status().account ? 'demo' : null),
       getDatabase: () => library,
-      messages: { to: (_window, _name, ...[event]) => void told.push(event as GenerationStatusEvent) },
+      messages: {
+        to: (_window, _name, ...[event]) => void told.push(event as GenerationStatusEvent),
+        toOthers: (_window, _name, ...[event]) => void toldOthers.push(event as GenerationElsewhere),
+      },
       getCachedMediaPreview: async (path) => {
         pictured.push(String(path));
         return pathToFileURL(preview).href;
@@ -58,9 +68,16 @@ export async function openGenerations(options: GenerationOptions = {}) {
       holdFile: turns.runOn,
       polling: { initialDelayMs: 20, intervalMs: 20 },
     });
-    const caller = (id = 1) => ({ window: { id } as DesktopWindow, isMainFrame: true, url: '' });
+    const caller = (id = 1) => ({
+      window: { id, isDestroyed: () => closed.has(id) } as DesktopWindow,
+      isMainFrame: true,
+      url: '',
+    });
     return {
       told,
+      toldOthers,
+      close: (window: number) => void closed.add(window),
+      elsewhere: (window: number) => service.handlers.getGenerationsElsewhere(caller(window)),
       service,
       generate: async (asset: AssetRecord, settings: Partial<AiSettings> = {}, batchId = 'click', window = 1) =>
         (await service.handlers.generateAiMetadata(caller(window), asset, settings, batchId)) as Generated,

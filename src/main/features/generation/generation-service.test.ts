@@ -30,6 +30,23 @@ test('a result is kept on the server until the page has saved it', async () => {
   expect(setup.timings()).toMatchObject([{ job_id: result.jobId, outcome: 'completed', resumed: false }]);
 });
 
+test('every window knows what is being written, and gets the words whose own window has closed', async () => {
+  const { photo, start } = setup;
+  const program = start();
+  const [first, second] = [photo('harbour.jpg'), photo('boats.jpg')];
+  const both = [program.generate(first, {}, 'click', 1), program.generate(second, {}, 'other click', 2)];
+  expect(await program.elsewhere(1)).toEqual([{ assetPath: second.path, state: expect.any(String) }]);
+  program.close(2);
+  const [, result] = await Promise.all(both);
+  expect(program.toldOthers.filter(({ state }) => state === 'ended')).toEqual(
+    expect.arrayContaining([
+      { assetPath: first.path, state: 'ended' },
+      { assetPath: second.path, state: 'ended', orphan: { asset: second, result } },
+    ]),
+  );
+  expect(await program.elsewhere(1)).toEqual([]);
+});
+
 test('what was cut short goes on at the next start: one job, one charge, one row in the history', async () => {
   const { server, photo, start, library, account } = setup;
   const asset = photo('harbour.jpg');

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type {
   AiSettings,
+  GenerationElsewhere,
   GenerationOutcome,
   GenerationResult,
   GenerationTimingReport,
@@ -29,7 +30,7 @@ export interface GenerationDependencies extends VisualDependencies {
   request: GenerationRequest;
   getAccountId: GetAccountId;
   getDatabase: GetDatabase;
-  messages: Pick<PageMessages, 'to'>;
+  messages: Pick<PageMessages, 'to' | 'toOthers'>;
   /** The file that a path names now. It may be moved while its generation is under way. */
   fileAt(path: string): LocatedFile;
   /** Work during which the file stays where it is. */
@@ -66,14 +67,26 @@ export function createGenerationService(dependencies: GenerationDependencies): G
   const getPrices = createGenerationPrices({ request, getAccountId });
   const createImages = createVisualInputs(dependencies);
   const appendTiming = createTimingFile(join(userData, 'ai-timings.jsonl'));
-  let running = 0;
+  /** Every request that waits or runs, with its state. */
+  const underWay = new Map<Request, string>();
+
+  /** All windows show the same photos as being written. */
+  function tellOthers(asked: Request, state: string, more: Partial<GenerationElsewhere> = {}): void {
+    const { caller, file } = asked;
+    if (state === 'ended') underWay.delete(asked);
+    else underWay.set(asked, state);
+    messages.toOthers(caller.window, 'onGenerationElsewhere', { assetPath: file.path, state, ...more });
+  }
 
   async function generate(asked: Request, guard: AdmissionGuard): Promise<GenerationResult> {
     const { caller, asset, settings, file } = asked;
     if (!asset?.path || asset.unavailable) throw new Error(ui('An available asset is required.'));
     const started = performance.now();
     const spent = { preparation_ms: 0, history_save_ms: 0 };
-    const say = (state: string) => messages.to(caller.window, 'onAiGenerationStatus', { assetPath: file.path, state });
+    const say = (state: string) => {
+      messages.to(caller.window, 'onAiGenerationStatus', { assetPath: file.path, state });
+      tellOthers(asked, state);
+    };
     const measured = (timings: GenerationTimings): GenerationTimings => ({
       ...timings,
       ...spent,
@@ -167,18 +180,26 @@ export function createGenerationService(dependencies: GenerationDependencies): G
 
   return {
     refreshGenerationPricing: getPrices,
-    isGenerating: () => running > 0,
+    isGenerating: () => underWay.size > 0,
     handlers: {
       async generateAiMetadata(caller, asset, settings = {}, batchId) {
-        running++;
+        // At once: while it waits for its turn, the path may become another file's.
+        const asked = { caller, asset, settings, file: fileAt(asset?.path ?? '') };
+        let orphan: GenerationElsewhere['orphan'];
+        tellOthers(asked, 'queued');
         try {
-          // At once: while it waits for its turn, the path may become another file's.
-          const asked = { caller, asset, settings, file: fileAt(asset?.path ?? '') };
-          return await gate.run((guard) => generate(asked, guard), { batchId, owner: caller.window.id });
+          const result = await gate.run((guard) => generate(asked, guard), { batchId, owner: caller.window.id });
+          // Getty keywords alone belong to the words for which they were chosen: they wait for the next click.
+          if (caller.window.isDestroyed() && settings.generationMode !== 'getty') orphan = { asset, result };
+          return result;
         } finally {
-          running--;
+          tellOthers(asked, 'ended', orphan && { orphan });
         }
       },
+      getGenerationsElsewhere: ({ window }) =>
+        [...underWay]
+          .filter(([{ caller }]) => caller.window.id !== window.id)
+          .map(([{ file }, state]) => ({ assetPath: file.path, state })),
       getAiGenerationPricing: getPrices,
       getAiGenerationHistory() {
         const library = getDatabase();

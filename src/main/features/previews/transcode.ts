@@ -1,10 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { basename } from 'node:path';
 import { ui } from '../../../shared/ui.ts';
+import { errorText } from '../../../shared/values.ts';
 import { createLineCollector } from '../../diagnostics/rotating-log.ts';
 import { filmInput, locateFfprobe } from '../../integrations/media-tools/ffmpeg.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
-import { spawnBound } from '../../integrations/media-tools/spawn-bound.ts';
+import { startProgram } from '../../platform/start-program.ts';
 
 const KEPT_ERRORS = 8000;
 
@@ -32,44 +34,42 @@ export function createTranscoder(): Transcoder {
       isStopped = true;
       for (const child of running) child.kill('SIGKILL');
     },
-    run: (conversion, signal) =>
-      new Promise((resolve, reject) => {
-        if (isStopped) throw new Error('The app is closing.');
-        signal.throwIfAborted();
-        const { ffmpeg, path, outputPath, duration, onPercent } = conversion;
-        const child = spawnBound(ffmpeg, conversionArguments(path, outputPath));
-        running.add(child);
-        signal.addEventListener('abort', () => child.kill('SIGKILL'), { once: true });
-        let errors = '';
-        let elapsed: number | null = null;
-        const progress = createLineCollector((line) => {
-          if (line.startsWith('out_time_us=')) elapsed = Number(line.slice(12)) / 1_000_000;
-        });
-        child.stdout.setEncoding('utf8').on('data', (chunk) => {
-          elapsed = null;
-          progress.write(chunk);
-          onPercent(percentOf(elapsed, duration));
-        });
-        child.stderr.setEncoding('utf8').on('data', (chunk) => {
-          errors = (errors + chunk).slice(-KEPT_ERRORS);
-        });
-        child.on('error', (error) => {
-          running.delete(child);
-          reject(new Error(ui`Could not start FFmpeg (${ffmpeg}): ${error.message}`));
-        });
-        child.on('close', (code, endSignal) => {
-          const hasStarted = running.delete(child);
-          if (!hasStarted) return;
-          if (code === 0) return resolve();
-          if (signal.aborted) return reject(signal.reason);
-          const end = code === null ? `signal ${endSignal ?? 'unknown'}` : `code ${code}`;
-          const message = errors.trim()
-            ? `FFmpeg exited with ${end}: ${errors.trim()}`
-            : `FFmpeg exited with ${end} while converting ${basename(path)} using ${ffmpeg}; it did not provide an error message.`;
-          console.error(message);
-          reject(new Error(message));
-        });
-      }),
+    run: async (conversion, signal) => {
+      if (isStopped) throw new Error('The app is closing.');
+      signal.throwIfAborted();
+      const { ffmpeg, path, outputPath, duration, onPercent } = conversion;
+      const settings = { env: process.env, windowsHide: true, isBound: true };
+      const child = await startProgram(ffmpeg, conversionArguments(path, outputPath), settings).catch((error) => {
+        throw new Error(ui`Could not start FFmpeg (${ffmpeg}): ${errorText(error)}`);
+      });
+      running.add(child);
+      const end = () => void child.kill('SIGKILL');
+      signal.addEventListener('abort', end, { once: true });
+      if (isStopped || signal.aborted) end();
+      let errors = '';
+      let elapsed: number | null = null;
+      const progress = createLineCollector((line) => {
+        if (line.startsWith('out_time_us=')) elapsed = Number(line.slice(12)) / 1_000_000;
+      });
+      child.stdout.setEncoding('utf8').on('data', (chunk) => {
+        elapsed = null;
+        progress.write(chunk);
+        onPercent(percentOf(elapsed, duration));
+      });
+      child.stderr.setEncoding('utf8').on('data', (chunk) => {
+        errors = (errors + chunk).slice(-KEPT_ERRORS);
+      });
+      const [code, endSignal] = await once(child, 'close');
+      running.delete(child);
+      if (code === 0) return;
+      signal.throwIfAborted();
+      const reason = code === null ? `signal ${endSignal ?? 'unknown'}` : `code ${code}`;
+      const message = errors.trim()
+        ? `FFmpeg exited with ${reason}: ${errors.trim()}`
+        : `FFmpeg exited with ${reason} while converting ${basename(path)} using ${ffmpeg}; it did not provide an error message.`;
+      console.error(message);
+      throw new Error(message);
+    },
   };
 }
 

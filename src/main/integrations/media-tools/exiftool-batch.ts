@@ -53,7 +53,8 @@ async function readAll(
 ): Promise<TagRecord[] | null> {
   if (files.length === 0) return [];
   const env = { ...process.env, LC_ALL: 'C', LANG: 'C' };
-  const child = await startProgram(...withLimits(program, args, LIMITS), { env, windowsHide: true }).catch(() => null);
+  const settings = { env, windowsHide: true, isBound: true };
+  const child = await startProgram(...withLimits(program, args, LIMITS), settings).catch(() => null);
   if (!child) return null;
   let rest: Promise<TagRecord[] | null> | undefined;
   const records = await readOnce(child, files, (from) => {
@@ -100,13 +101,8 @@ function readOnce(
       const latest = Math.max(place, ...begun);
       if (latest > place) begin(latest);
     });
-    process.on('exit', end);
-    const stopWatching = () => {
-      clearTimeout(timer);
-      process.off('exit', end);
-    };
     child.on('close', (code) => {
-      stopWatching();
+      clearTimeout(timer);
       if (code !== null && NOT_STARTED.has(code)) return resolve(null);
       try {
         const json = Buffer.concat(output).toString('utf8');

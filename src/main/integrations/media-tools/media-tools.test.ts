@@ -1,16 +1,12 @@
-import { spawn, spawnSync } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
-import { build } from 'esbuild';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { readTagsOfMany } from './exiftool-batch.ts';
 import { parseTagRecords } from './exiftool-records.ts';
 import { locateFfmpeg, locateFfprobe } from './ffmpeg.ts';
 import { ghostscriptExecutable } from './ghostscript.ts';
 import { runProgram } from './run-program.ts';
-import { spawnBound } from './spawn-bound.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-tools-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -112,18 +108,4 @@ test('values that look like numbers stay the texts they are', () => {
   expect(parseTagRecords(json)).toEqual([
     { SourceFile: '/a, 1:2.jpg', Title: '1.50', Subject: ['1984', 'say "7" [8]', '-1e3', 'true'] },
   ]);
-});
-
-test('a long conversion ends with this program, also when that is killed', async () => {
-  const outfile = join(folder, 'converting.mjs');
-  const contents = `import { spawnBound } from './spawn-bound.ts'; console.log(spawnBound('sleep', ['60']).pid);`;
-  const stdin = { contents, resolveDir: import.meta.dirname };
-  await build({ stdin, outfile, bundle: true, platform: 'node', format: 'esm' });
-  const program = spawn(process.execPath, [outfile]);
-  const [pid] = await once(program.stdout, 'data');
-  const state = () => spawnSync('ps', ['-o', 'stat=', '-p', String(pid).trim()], { encoding: 'utf8' }).stdout;
-  expect(state()).toMatch(/^[RSD]/);
-  program.kill('SIGKILL');
-  await vi.waitFor(() => expect(state()).toMatch(/^(Z|$)/));
-  expect(await once(spawnBound('no-ffmpeg', []), 'error')).toMatchObject([{ code: 'ENOENT' }]);
 });

@@ -1,4 +1,3 @@
-import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { errorCode, errorText } from '../../../shared/values.ts';
 import { startProgram } from '../../platform/start-program.ts';
@@ -38,12 +37,6 @@ export class ProgramError extends Error {
 /** The code of a program that was killed for it. */
 export const TOO_MUCH_OUTPUT = 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER';
 
-const running = new Set<ChildProcess>();
-// Their time limits end with this process: without it a program that hangs would stay for good.
-process.on('exit', () => {
-  for (const child of running) child.kill('SIGKILL');
-});
-
 /**
  * Runs a program to its end, without a shell or a console window, and answers its output. Any
  * other end than exit status 0 rejects with a `ProgramError`, whose message is the program's own where it
@@ -55,10 +48,10 @@ export async function runProgram(program: string, args: string[], options: RunOp
   const fail = (message: string, code: number | string | null) =>
     new ProgramError(message, code, { stdout: Buffer.concat(outputs.stdout), stderr: textOf(outputs.stderr) });
 
-  const child = await startProgram(program, args, { env, windowsHide: true }).catch((error) => {
+  // Its time limit ends with this process: one that hangs would stay for good.
+  const child = await startProgram(program, args, { env, windowsHide: true, isBound: true }).catch((error) => {
     throw fail(errorText(error), errorCode(error) || null);
   });
-  running.add(child);
   let stopped: ProgramError | null = null;
   const stop = (reason: string, code: string | null = null) => {
     stopped ??= fail(`${program} ${reason}`, code);
@@ -79,7 +72,6 @@ export async function runProgram(program: string, args: string[], options: RunOp
   child.stdin.end(input);
 
   const [code, endSignal] = await once(child, 'close');
-  running.delete(child);
   clearTimeout(timer);
   signal?.removeEventListener('abort', onAbort);
   if (stopped) throw stopped;

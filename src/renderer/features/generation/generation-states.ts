@@ -10,6 +10,8 @@ export interface AssetGenerationState {
   message: string;
   /** It failed, and certainly cost nothing. */
   noCharge?: boolean;
+  /** Another window has asked for it. */
+  isElsewhere?: boolean;
 }
 
 export interface GenerationStates {
@@ -23,6 +25,8 @@ export interface GenerationStates {
   remove(state: AssetGenerationState): void;
   /** The main process tells how far a generation is. */
   advance(key: AssetKey, stage: string): void;
+  /** The same for what another window has asked for; "ended" forgets it. */
+  follow(key: AssetKey, stage: string): void;
   /** Their assets have other paths now. */
   move(moves: readonly FileMove[]): void;
 }
@@ -67,6 +71,17 @@ export function createGenerationStates(onChange: () => void): GenerationStates {
       if (state?.status !== 'generating') return;
       state.stage = stage === 'completed' ? 'saving' : stage;
       state.message = MESSAGES[stage] ?? ui('Processing…');
+      onChange();
+    },
+    follow(key, stage) {
+      const known = states.get(key);
+      const isOwn = known !== undefined && !known.isElsewhere;
+      if (stage === 'ended' ? isOwn : isOwn && known.status === 'generating') return;
+      if (stage === 'ended') states.delete(key);
+      else {
+        const message = MESSAGES[stage] ?? ui('Processing…');
+        states.set(key, { status: 'generating', stage, message, isElsewhere: true });
+      }
       onChange();
     },
     move(moves) {

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import type { AiSettings, GenerationResult } from '../../../shared/records/generation.ts';
+import type { AiSettings, GenerationElsewhere, GenerationResult } from '../../../shared/records/generation.ts';
 import { openEditor, photo } from '../metadata/editor.fixture.ts';
 import { initialize } from './generation.ts';
 import * as gettyCreation from './getty-creation.ts';
@@ -29,6 +29,7 @@ beforeEach(() => {
 
 function open(items: AssetRecord[], api: Partial<WorkspaceApi> = {}) {
   let tell = (_status: { assetPath: string; state: string }) => {};
+  let tellElsewhere = (_status: GenerationElsewhere) => {};
   const reports: unknown[] = [];
   const page = openEditor(items, {
     generateAiMetadata: async (asset) => resultFor(asset),
@@ -40,6 +41,11 @@ function open(items: AssetRecord[], api: Partial<WorkspaceApi> = {}) {
     getAiGenerationHistory: async () => ({ newest: [], count: 0, credits: 0 }),
     onAiGenerationStatus: (listener) => {
       tell = listener;
+      return () => {};
+    },
+    getGenerationsElsewhere: async () => [],
+    onGenerationElsewhere: (listener) => {
+      tellElsewhere = listener;
       return () => {};
     },
     getAppPreference: async () => null,
@@ -57,6 +63,7 @@ function open(items: AssetRecord[], api: Partial<WorkspaceApi> = {}) {
     find,
     reports,
     tell: (assetPath: string, state: string) => tell({ assetPath, state }),
+    tellElsewhere: (status: GenerationElsewhere) => tellElsewhere(status),
     generate: () => find('.generate-metadata-button').click(),
     feedback: () => find('.metadata-generate-feedback').textContent,
     choose(value: string) {
@@ -84,6 +91,22 @@ test('the server is told that a result may go only after it has been saved', asy
   page.saves[1]?.answer({ ok: false, error: 'disk full' });
   await vi.waitFor(() => expect(page.reports).toEqual(['completed', 'local_save_failed']));
   await vi.waitFor(() => expect(page.feedback()).toContain('disk full'));
+});
+
+test('a photo that another window lets write is locked, and keeps the words when that window has closed', async () => {
+  const page = open([photo('a.jpg')]);
+  const [asset] = page.context.state.assets.items as [AssetRecord];
+  const title = page.find<HTMLTextAreaElement>('#title-input');
+  page.select(0);
+  page.tellElsewhere({ assetPath: asset.path, state: 'processing' });
+  await vi.waitFor(() => expect(page.find('.generate-metadata-button').textContent).toBe('Processing…'));
+  expect(title.disabled).toBe(true);
+  page.tellElsewhere({ assetPath: asset.path, state: 'ended', orphan: { asset, result: resultFor(asset) } });
+  await vi.waitFor(() => expect(page.saves).toHaveLength(1));
+  page.saves[0]?.answer();
+  await vi.waitFor(() => expect(page.reports).toEqual(['completed']));
+  await vi.waitFor(() => expect(title.disabled).toBe(false));
+  expect(title.value).toBe('Written for /p/a.jpg');
 });
 
 test.each([

@@ -4,6 +4,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { pathKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
+import { followOtherWindow } from './elsewhere.ts';
 import { createGenerateControls, selectedGenerationAssets } from './generate-controls.ts';
 import { createGenerateClick } from './generate-run.ts';
 import { createGenerationStates } from './generation-states.ts';
@@ -117,6 +118,7 @@ export function initialize(context: WorkspaceContext): void {
   });
   controls.button.addEventListener('click', () => void generate());
   api.onAiGenerationStatus(({ assetPath, state: stage }) => states.advance(pathKey(assetPath), stage));
+  followOtherWindow(context, states, history.refreshAiGenerationHistory);
   actions.extend('renderInspector', (previous) => () => {
     controls.whileUnlocked(previous);
     renderAssetSettings();

@@ -176,8 +176,9 @@ it.skipIf(!canServe).each(['edited', 'removed from the queue'])(
   'of a file that is %s while its upload is paused nothing stays at the agency',
   async (change) => {
     const test = queuePhoto('My agency', 'FTP', { speedLimitMbps: 2 });
+    const begun = new Promise<void>((resolve) => test.at('transfer.progress', resolve));
     await test.processUploadQueue();
-    await vi.waitFor(() => expect(test.job()?.bytesSent).toBeGreaterThan(0), soon);
+    await begun;
     await test.handlers.setUploadsPaused(caller, true);
     await Promise.all(test.pendingUploads());
     expect(test.arrived()).toEqual(['.ferlane-1.part']);

@@ -75,6 +75,9 @@ export function createServerDelivery(dependencies: ServerDependencies) {
       const is123rfVector = job.agency === '123RF' && /\.eps$/i.test(job.filename);
       if (is123rfVector) requireCompanion(info);
       if (isDreamstimeVector(job)) await sendCompanion();
+      const { keepLatest, ...progress } = createProgress(upload, file.size, dependencies);
+      // Before a pause puts the job back.
+      signal.addEventListener('abort', keepLatest, { once: true });
       const result = await uploadToAgency({
         ...common,
         ...target,
@@ -95,7 +98,10 @@ export function createServerDelivery(dependencies: ServerDependencies) {
           if (event === 'transfer.stream-complete' && !is123rfVector) dependencies.noteSent(job.id);
         },
         ...createVerification(upload, file, hashFile),
-        ...createProgress(upload, file.size, dependencies),
+        ...progress,
+      }).catch((error) => {
+        keepLatest();
+        throw error;
       });
       if (is123rfVector) {
         if (upload.isStopped()) throw new UploadFailure(ui('Upload paused by user.'), 'paused');
@@ -134,6 +140,7 @@ function createProgress(
   { getDatabase, broadcastUploadUpdate }: ServerDependencies,
 ) {
   let stored = { bytes: job.bytesSent, at: Date.now() };
+  let latest = 0;
   let logged = { percent: -1, at: 0 };
 
   const store = (bytes: number) => {
@@ -146,11 +153,16 @@ function createProgress(
     bytes - stored.bytes >= SAVED_EVERY_BYTES && Date.now() - stored.at >= SAVED_EVERY_MS;
 
   return {
+    /** Without it, nobody would know the few bytes at the server for this job's own. */
+    keepLatest(): void {
+      if (latest > stored.bytes) store(latest);
+    },
     onResume(bytes: number): void {
       log('transfer.offset-set', { bytes });
       store(bytes);
     },
     onProgress(bytes: number, mustBeStored = false): void {
+      latest = bytes;
       if (mustBeStored || isDue(bytes)) store(bytes);
       const percent = size > 0 ? Math.min(100, Math.floor((bytes / size) * 100)) : 0;
       const isDone = percent === 100 && logged.percent < 100;

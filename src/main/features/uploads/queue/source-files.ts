@@ -3,7 +3,6 @@ import { open } from 'node:fs/promises';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { fileState, stateAt } from '../../../platform/file-state.ts';
 import type { HashFile } from '../../../platform/hash-file.ts';
-import { isJustRead } from '../../../platform/last-reading.ts';
 import { untilAborted } from '../../../platform/until-aborted.ts';
 import { NO_FILE } from './upload-failure.ts';
 
@@ -13,8 +12,6 @@ export interface SourceFile {
   fingerprint: string;
   /** Changes with every write. */
   state: string;
-  /** When it was in this state (`Date.now()`). */
-  foundAt: number;
 }
 
 interface SourceDependencies {
@@ -46,8 +43,13 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
     return reading;
   };
 
-  const isCurrent = async (path: string, file: SourceFile) =>
-    !getDatabase()?.isUnwritten(path) && (isJustRead(file.foundAt) || (await stateAt(path)) === file.state);
+  const isAsRead = async (path: string, { state }: SourceFile) => (await stateAt(path)) === state;
+
+  /** Once more when the file was written to meanwhile: of a longer one, only the beginning would be sent. */
+  const readWhole = async (path: string): Promise<SourceFile> => {
+    const file = await read(path);
+    return (await isAsRead(path, file)) ? file : readWhole(path);
+  };
 
   return {
     readAhead(paths: readonly string[]): void {
@@ -57,14 +59,15 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
     /** Fails when the file is away, cannot be read, or cannot take its words. */
     async readSource(path: string, signal: AbortSignal): Promise<SourceFile> {
       const known = await untilAborted(readings.get(path)?.catch(() => null) ?? Promise.resolve(null), signal);
-      return known && (await isCurrent(path, known)) ? known : untilAborted(read(path), signal);
+      const isCurrent = known && !getDatabase()?.isUnwritten(path) && (await isAsRead(path, known));
+      return isCurrent ? known : untilAborted(readWhole(path), signal);
     },
   };
 }
 
 function stateOf(found: Stats): Omit<SourceFile, 'fingerprint'> {
   if (!found.isFile()) throw new Error(NO_FILE);
-  return { size: found.size, state: fileState(found), foundAt: Date.now() };
+  return { size: found.size, state: fileState(found) };
 }
 
 /** Fails with the reason when the file cannot be read: a disk may answer for one that it cannot give. */

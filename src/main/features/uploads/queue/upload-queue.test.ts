@@ -118,7 +118,7 @@ it('puts paused uploads back, and goes on where they were', async () => {
   transfer.options.onProgress(1, true);
   transfer.options.onProgress(2);
   expect(await setPaused(true)).toBe(true);
-  expect(jobs()).toMatchObject([{ stage: 'waiting', failureCode: 'paused', bytesSent: 1 }]);
+  expect(jobs()).toMatchObject([{ stage: 'waiting', failureCode: 'paused', bytesSent: 2 }]);
   await queue.processUploadQueue();
   expect(server.running).toHaveLength(1);
   expect(library.getPreference('uploads.paused')).toBe(true);
@@ -126,7 +126,7 @@ it('puts paused uploads back, and goes on where they were', async () => {
   await setPaused(false);
   await queue.processUploadQueue();
   await eventually(() => expect(server.running).toHaveLength(2));
-  expect(server.running[1]?.options.job).toMatchObject({ bytesSent: 1, resetPartial: false });
+  expect(server.running[1]?.options.job).toMatchObject({ bytesSent: 2, resetPartial: false });
   server.running[1]?.finish();
   await eventually(() => expect(stages()).toEqual(['completed']));
 });

@@ -21,7 +21,8 @@ type Topic =
 type AgencyReference = { agency: string } & { [Name in Topic]?: readonly ReferenceLine[] };
 
 export const referenceTopics: readonly (readonly [topic: Topic, type: string, requirement: string])[] = [
-  ['ai', ui('AI'), ui('Generative AI')],
+  // With a mark that nobody sees: the file type AI is called the same in every language.
+  ['ai', ui('AI\u2060'), ui('Generative AI')],
   ['image', ui('Image'), ui('Formats, color, dimensions and size')],
   ['vector', ui('Vector'), ui('Formats, artwork and preview')],
   ['icon', ui('Icon'), ui('Individual icon')],

@@ -215,6 +215,7 @@ function libraryAnswers(library: SampleLibrary, tell: (name: string, ...args: un
     getUploadQueueChanges: () => ({ latest: 0, isWhole: true, jobs: [], gone: [] }),
     getCustomAgencies: () => [],
     getUploadQueueItems: () => [],
+    getGenerationsElsewhere: () => [],
   };
 }
 

@@ -328,6 +328,8 @@ export interface UploadLifecycleOperations {
   /** Puts uploads that were running when the program ended back to waiting. */
   resetInterruptedUploadJobs(): number;
   hasCompletedUploadFingerprint(agencyName: string, fingerprint: string, exceptJobId: number): boolean;
+  /** The last file that the agency has got under this name was not the one of this job. */
+  isNameOfOtherUpload(id: number, remoteFilename: string): boolean;
 }
 
 /** What the user asks of the queue. Refusals are thrown and change nothing. */

@@ -183,10 +183,10 @@ export const refusalStrings: TranslationTable = {
     'De map is alleen-lezen. Ferlane bewaart de wijzigingen en schrijft ze bij de volgende start.',
     'Der Ordner ist schreibgeschützt. Ferlane behält die Änderungen und schreibt sie beim nächsten Start.',
   ],
-  'Its disk is full. Ferlane keeps the changes, and writes them at its next start.': [
-    'Su disco está lleno. Ferlane conserva los cambios y los escribe en el próximo inicio.',
-    'De schijf is vol. Ferlane bewaart de wijzigingen en schrijft ze bij de volgende start.',
-    'Das Laufwerk ist voll. Ferlane behält die Änderungen und schreibt sie beim nächsten Start.',
+  'Its disk is full. Ferlane keeps the changes, and writes them as soon as there is room.': [
+    'Su disco está lleno. Ferlane conserva los cambios y los escribe en cuanto haya espacio.',
+    'De schijf is vol. Ferlane bewaart de wijzigingen en schrijft ze zodra er ruimte is.',
+    'Das Laufwerk ist voll. Ferlane behält die Änderungen und schreibt sie, sobald Platz ist.',
   ],
   'Its name is too long. Ferlane keeps the changes, and writes them at the first start after it is renamed.': [
     'Su nombre es demasiado largo. Ferlane conserva los cambios y los escribe en el primer inicio después de cambiarlo.',

@@ -94,6 +94,12 @@ export function createUploadLifecycle(
   const findCompleted = db.prepare<[agencyId: string, fingerprint: string, exceptId: number]>(
     `SELECT 1 FROM upload_jobs WHERE agency_id = ? AND fingerprint = ? AND +stage = 'completed' AND id <> ?`,
   );
+  const findLastOfName = db.prepare<[id: number, remoteFilename: string], { isOther: number }>(`
+    SELECT sent.asset_id <> own.asset_id AS isOther
+    FROM upload_jobs own
+    JOIN upload_jobs sent ON sent.agency_id = own.agency_id AND sent.stage = 'completed'
+    WHERE own.id = ? AND sent.remote_filename = ? COLLATE NOCASE
+    ORDER BY sent.finished_at DESC, sent.id DESC LIMIT 1`);
 
   return {
     claimUploadJob: (id, fingerprint, remoteFilename, warning = '') =>
@@ -125,6 +131,7 @@ export function createUploadLifecycle(
 
     hasCompletedUploadFingerprint: (agency, fingerprint, exceptId) =>
       findCompleted.get(agencyId(agency), fingerprint, exceptId) !== undefined,
+    isNameOfOtherUpload: (id, remoteFilename) => findLastOfName.get(id, remoteFilename)?.isOther === 1,
   };
 }
 

@@ -25,6 +25,11 @@ export function createColumnTable(actions: ColumnActions): ColumnTable {
   const node = element('table', { 'aria-label': ui('CSV columns') });
   let shown: CsvImportConfig | null = null;
   let dragged = -1;
+  // The browser leaves a column where it is that can be seen in part.
+  node.addEventListener('focusin', ({ target }) => {
+    if (!(target instanceof HTMLButtonElement) || !target.matches(':focus-visible')) return;
+    target.closest('td')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  });
 
   function render(config: CsvImportConfig): void {
     shown = config;

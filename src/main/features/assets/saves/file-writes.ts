@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, UnwrittenFile } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
+import { freeBytes, lackingBytes } from '../../../platform/free-space.ts';
 import { createSlots } from '../../../platform/slots.ts';
 import type { WritableAsset, WrittenFile } from '../../metadata/embedded-writer.ts';
 import type { FileTurns } from '../files/file-turns.ts';
@@ -18,13 +19,14 @@ export interface FileWritesDependencies {
 }
 
 const FILE_WRITES = 2;
-const FOLDER_CHECK_MS = 15_000;
+const DISK_CHECK_MS = 15_000;
 
 /** Writes what the library holds into the files, two at a time, an EPS together with its companions. */
 export function createFileWrites(dependencies: FileWritesDependencies) {
   const { getDatabase, turns, writeTags, findCompanions, discardInterruptedWrite } = dependencies;
   const inWriteSlot = createSlots(FILE_WRITES);
-  const awaited = new Set<string>();
+  /** How much must be free on the disks of these folders. */
+  const awaited = new Map<string, number>();
 
   return {
     /**
@@ -42,26 +44,27 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
     awaitDisk,
   };
 
-  /** An unwritten file gets its words as soon as its disk is back. */
-  function awaitDisk(path: string): void {
-    awaitFolder(dirname(path));
+  /** An unwritten file gets its words as soon as its disk is back, and has room. */
+  async function awaitDisk(path: string): Promise<void> {
+    awaitFolder(dirname(path), await lackingBytes(path));
   }
 
-  function awaitFolder(folder: string): void {
-    if (awaited.size === 0) setTimeout(tryAwaited, FOLDER_CHECK_MS).unref();
-    awaited.add(folder);
+  function awaitFolder(folder: string, needed: number): void {
+    if (awaited.size === 0) setTimeout(tryAwaited, DISK_CHECK_MS).unref();
+    awaited.set(folder, Math.min(needed, awaited.get(folder) ?? needed));
   }
 
-  /** Thousands of files may wait for one disk: their folders tell whether it is back. */
+  /** Thousands of files may wait for one disk: their folders tell whether it can take them. */
   async function tryAwaited(): Promise<void> {
     const folders = [...awaited];
     awaited.clear();
-    const back = new Set<string>();
-    for (const folder of folders) {
-      if (await isOnMissingDisk(folder)) awaitFolder(folder);
-      else back.add(folder);
+    const ready = new Set<string>();
+    for (const [folder, needed] of folders) {
+      const isReady = !(await isOnMissingDisk(folder)) && ((await freeBytes(folder)) ?? needed) >= needed;
+      if (isReady) ready.add(folder);
+      else awaitFolder(folder, needed);
     }
-    if (back.size > 0) await finishAll((path) => back.has(dirname(path)));
+    if (ready.size > 0) await finishAll((path) => ready.has(dirname(path)));
   }
 
   async function finishAll(isMeant: (path: string) => boolean): Promise<void> {
@@ -104,10 +107,11 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
       const file = stored && (await stat(path).catch(() => null));
       if (file && isSameTime(file.mtimeMs, modified)) {
         for (const file of [path, ...(await companionsOf(path))]) await discardInterruptedWrite(file, since);
+        if (await lackingBytes(path)) return awaitDisk(path);
         await writeWithCompanions({ path, metadata: stored.metadata });
       } else if (file || (await isOnMissingDisk(dirname(path)))) {
         // Another memory card may hold another photo of this name: a scan has to look at it first.
-        awaitDisk(path);
+        await awaitDisk(path);
       } else {
         library.noteWritten(path);
       }

@@ -12,6 +12,12 @@ import { createLastSaves } from './last-saves.ts';
 import { createMetadataSaves } from './metadata-saves.ts';
 import { createTagWriter } from './tag-writer.ts';
 
+const disk = vi.hoisted(() => ({ lacks: 0 }));
+vi.mock('../../../platform/free-space.ts', () => ({
+  lackingBytes: async () => disk.lacks,
+  freeBytes: async () => (disk.lacks ? 0 : 1e9),
+}));
+
 const asset = (path: string, metadata: AssetMetadata = {}) => assetAt(path, { metadata });
 
 let folder: string;
@@ -264,6 +270,22 @@ describe('saving metadata', () => {
 
     putBack(path);
     const later = () => vi.advanceTimersByTimeAsync(15_000).then(unwritten);
+    await expect.poll(later).toEqual([]);
+    expect(writeEmbedded.mock.lastCall).toMatchObject([{ path, metadata: { title: 'A' } }]);
+    vi.useRealTimers();
+  });
+
+  test('reaches a file whose disk was full as soon as it has room', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const path = join(folder, 'a.jpg');
+    putBack(path);
+    disk.lacks = 100;
+    writeEmbedded.mockRejectedValueOnce(new Error('No space left on device'));
+    const error = 'Its disk is full. Ferlane keeps the changes, and writes them as soon as there is room.';
+    expect(await saves.saveMetadata(asset(path, { title: 'A' }))).toMatchObject({ ok: false, error });
+    const later = () => vi.advanceTimersByTimeAsync(15_000).then(unwritten);
+    expect([await later(), writeEmbedded.mock.calls.length]).toEqual([[path], 1]);
+    disk.lacks = 0;
     await expect.poll(later).toEqual([]);
     expect(writeEmbedded.mock.lastCall).toMatchObject([{ path, metadata: { title: 'A' } }]);
     vi.useRealTimers();

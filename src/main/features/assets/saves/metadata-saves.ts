@@ -13,6 +13,7 @@ import type {
 import { ui } from '../../../../shared/ui.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
+import { lackingBytes } from '../../../platform/free-space.ts';
 import type { FileTurns, TrackedFile } from '../files/file-turns.ts';
 import { createFileWrites, type FileWritesDependencies } from './file-writes.ts';
 import { withPageChanges, withStoredFields } from './page-words.ts';
@@ -133,7 +134,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     const words = library.readAsset(asset.path)?.metadata ?? null;
     const lacksWords = asset.unavailable === true && takesTags(asset) && !hasSavedTags(asset, words);
     if (!lacksWords) return library.saveAssetState(asset);
-    files.awaitDisk(asset.path);
+    void files.awaitDisk(asset.path);
     return store(asset, true, file);
   }
 
@@ -205,7 +206,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
         const written = await files.write(path, isLastWrite);
         return written ? { ok: true, embeddedMetadata: true, ...written } : { ok: true, embeddedMetadata: false };
       } catch (error) {
-        if (!(await exists(path))) files.awaitDisk(path);
+        if (!(await exists(path)) || (await lackingBytes(path))) await files.awaitDisk(path);
         return { ok: false, error: await writeProblem(path, error) };
       }
     });

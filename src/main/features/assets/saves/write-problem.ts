@@ -1,9 +1,9 @@
-import { access, constants, stat } from 'node:fs/promises';
+import { access, constants } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import { exists } from '../../../platform/exists.ts';
-import { freeMegabytes } from '../../../platform/free-space.ts';
+import { lackingBytes } from '../../../platform/free-space.ts';
 import { exiftoolTemporary } from '../../metadata/temporary-file.ts';
 import { LONGEST_NAME } from '../files/move-files.ts';
 
@@ -14,10 +14,8 @@ export async function writeProblem(path: string, error: unknown): Promise<string
     return ui('The file could not be found. Ferlane keeps the changes, and writes them as soon as it is back.');
   if (!(await canWrite(folder)))
     return ui('Its folder is read-only. Ferlane keeps the changes, and writes them at its next start.');
-  const needed = await stat(path).catch(() => null);
-  const free = await freeMegabytes(folder);
-  if (needed && free !== null && free * 1_048_576 < needed.size)
-    return ui('Its disk is full. Ferlane keeps the changes, and writes them at its next start.');
+  if (await lackingBytes(path))
+    return ui('Its disk is full. Ferlane keeps the changes, and writes them as soon as there is room.');
   if (Buffer.byteLength(exiftoolTemporary(basename(path))) > LONGEST_NAME) {
     return ui(
       'Its name is too long. Ferlane keeps the changes, and writes them at the first start after it is renamed.',

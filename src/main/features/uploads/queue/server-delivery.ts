@@ -32,6 +32,14 @@ interface ServerDependencies {
 /** Sends files to the agencies' servers. */
 export function createServerDelivery(dependencies: ServerDependencies) {
   const { uploadToAgency, hashFile, active } = dependencies;
+
+  /**
+   * The user has allowed to send this photo once more, not to write over another one: cameras begin to count anew, and
+   * two shoots have files of the same name.
+   */
+  const mayReplace = ({ id, allowDuplicateUpload }: UploadJob, remoteName: string): boolean =>
+    Boolean(allowDuplicateUpload) && !dependencies.getDatabase()?.isNameOfOtherUpload(id, remoteName);
+
   return {
     async signIn({ job, log }: ClaimedUpload): Promise<UploadCredentials> {
       const login = await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind).catch((error) => {
@@ -86,6 +94,7 @@ export function createServerDelivery(dependencies: ServerDependencies) {
           sourcePath: file.path,
           fileSizeBytes: file.size,
           fingerprint: file.fingerprint,
+          allowDuplicateUpload: mayReplace(job, target.remoteName) ? 1 : 0,
           // Job numbers repeat in every library: what lies there from before the first byte is another job's.
           resetPartial: file.copy !== null || job.bytesSent === 0,
         },

@@ -174,6 +174,29 @@ it('sends the same picture once, unless the user has allowed a repeat', async ()
   await Promise.all(queue.pendingUploads());
 });
 
+it('never writes over another photo of the same name, although a repeat is allowed', async () => {
+  const server = slowServer();
+  const queue = createTestQueue(() => library, server);
+  const send = async (path: string) => {
+    library.scheduleUploadJobs(path, [AGENCY]);
+    await queue.processUploadQueue();
+    await eventually(() => expect(server.running.at(-1)?.options.job.sourcePath).toBe(path));
+  };
+  const [first = ''] = addPhotos(library, join(folder, 'monday'), AGENCY, 1, Buffer.from('sea'));
+  const [second = ''] = addPhotos(library, join(folder, 'tuesday'), AGENCY, 1, Buffer.from('hills'));
+  await send(first);
+  server.running[0]?.finish();
+  await Promise.all(queue.pendingUploads());
+  library.authorizeDuplicateUpload(second, AGENCY);
+  await send(second);
+  expect(server.running[1]?.options).toMatchObject({
+    remoteName: 'photo_1.jpg',
+    job: { allowDuplicateUpload: 0 },
+  });
+  server.running[1]?.finish();
+  await Promise.all(queue.pendingUploads());
+});
+
 it('refuses a copy of a picture that is just being sent', async () => {
   const server = slowServer();
   const queue = createTestQueue(() => library, server);

@@ -206,6 +206,8 @@ export interface InsightsOperations {
     allStatuses?: boolean;
     paths?: readonly string[];
   }): InsightsReconciliationAsset[];
+  /** Where another file of the same name was sent, and this one was not. Copies of one file are no others. */
+  getSentNamesakes(paths: readonly string[]): UploadItem[];
   syncAgencyStatusFromInsights(
     sourcePath: string,
     agencyName: string,

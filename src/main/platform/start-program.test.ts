@@ -34,13 +34,14 @@ test('one that is not there fails with the reason of the system', async () => {
 
 test('a bound one ends with this process, also when that is killed as it starts it; another one goes on', async () => {
   const outfile = join(mkdtempSync(join(tmpdir(), 'ferlane-bound-')), 'starting.mjs');
+  const late = `61.${process.pid}`;
   const contents = `
     import { startProgram } from './start-program.ts';
     for (const isBound of [true, false]) {
       const { pid } = await startProgram('sleep', ['60'], { env: process.env, isBound });
       console.log(pid);
     }
-    startProgram('sleep', ['61.25'], { env: process.env, isBound: true });
+    startProgram('sleep', ['${late}'], { env: process.env, isBound: true });
     process.kill(process.pid, 'SIGKILL');`;
   const stdin = { contents, resolveDir: import.meta.dirname };
   await build({ stdin, outfile, bundle: true, platform: 'node', format: 'esm' });
@@ -48,7 +49,8 @@ test('a bound one ends with this process, also when that is killed as it starts 
   const [bound, other] = (await text(program.stdout)).trim().split('\n').map(Number);
   const running = () => spawnSync('ps', ['-eo', 'pid=,stat=,args='], { encoding: 'utf8' }).stdout;
   const isRunning = (pid = 0) => new RegExp(`^ *${pid} +[^Z]`, 'm').test(running());
-  await vi.waitFor(() => expect([isRunning(bound), running().includes('sleep 61.25')]).toEqual([false, false]));
+  const boundOnes = () => [isRunning(bound), running().includes(`sleep ${late}`)];
+  await vi.waitFor(() => expect(boundOnes()).toEqual([false, false]), { timeout: 20_000 });
   expect(isRunning(other)).toBe(true);
   process.kill(other ?? 0, 'SIGKILL');
   rmSync(dirname(outfile), { recursive: true });

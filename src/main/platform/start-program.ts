@@ -174,7 +174,8 @@ function serveStarts(): void {
       else inputs.get(id)?.write(order.input);
       return;
     }
-    const tell = (news: News) => process.send?.({ id, news });
+    // Whoever is told may have ended: an error here would end this process before it has ended what is bound to it.
+    const tell = (news: News) => process.send?.({ id, news }, undefined, undefined, () => {});
     const fail = ({ message, code }: NodeJS.ErrnoException) => tell({ failure: { message, code } });
     try {
       const child = start(order.program, order.args, order.options).on('error', fail);

@@ -2,15 +2,18 @@ import { parentPort } from 'node:worker_threads';
 import { errorText } from '../../shared/values.ts';
 import type { WorkerAnswer, WorkerQuestion } from './worker-client.ts';
 
-/** The other side of `createWorkerClient` and `createProcessClient`: answers each question, one after another. */
-export function answerQuestions<Q, A>(answerTo: (question: Q) => A | Promise<A>): void {
+/**
+ * The other side of `createWorkerClient` and `createProcessClient`: answers each question, one after another, or all
+ * `atOnce`.
+ */
+export function answerQuestions<Q, A>(answerTo: (question: Q) => A | Promise<A>, { atOnce = false } = {}): void {
   let previous: Promise<unknown> = Promise.resolve();
   const reply = (message: WorkerAnswer<A>) => {
     if (parentPort) parentPort.postMessage(message);
     else process.send?.(message);
   };
   (parentPort ?? process).on('message', ({ id, question }: WorkerQuestion<Q>) => {
-    previous = previous.then(async () => {
+    previous = (atOnce ? Promise.resolve() : previous).then(async () => {
       try {
         reply({ id, answer: await answerTo(question) });
       } catch (error) {

@@ -498,6 +498,11 @@ export const coreStrings: TranslationTable = {
     '{1} / {2} Dateien stimmen überein',
   ],
   'No assets to display': ['No hay archivos que mostrar', 'Geen bestanden om te tonen', 'Keine Dateien anzuzeigen'],
+  'Choose a subfolder on the left to see its files.': [
+    'Elige una subcarpeta a la izquierda para ver sus archivos.',
+    'Kies links een submap om de bestanden daarin te zien.',
+    'Links einen Unterordner wählen, um dessen Dateien zu sehen.',
+  ],
   '{1} · click to change': ['{1t} · clic para cambiar', '{1t} · klik om te wijzigen', '{1t} · zum Ändern klicken'],
   'Selected asset preview': [
     'Vista previa del archivo seleccionado',

@@ -8,6 +8,7 @@ import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
 import type { StatusReport, StatusReports } from '../../integrations/insights/status-reports.ts';
 import type { GetDatabase, Library } from '../../persistence/operations.ts';
+import { otherFilesSent } from './other-files.ts';
 
 interface Dependencies {
   getDatabase: GetDatabase;
@@ -45,7 +46,11 @@ export function createFolderChecks({ getDatabase, readReports, tellStatuses }: D
     for (const some of portions(assets, LOOKED_UP * 4)) {
       const answer = await readReports(some);
       if (!answer.ok) return { ok: false, checked: assets.length, changed: 0, error: answer.error };
-      reports.push(...answer.reports);
+      const others = otherFilesSent(
+        library,
+        some.map(({ path }) => path),
+      );
+      reports.push(...answer.reports.filter(({ path, agency }) => !others.has(path, agency)));
     }
     const statusChanges = await store(reports);
     const changed = new Set(statusChanges.map(({ path }) => path)).size;

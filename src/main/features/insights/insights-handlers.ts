@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path';
 import type { InsightsLocalAsset } from '../../../shared/records/insights.ts';
+import { insightsAgencyName } from '../../../shared/rules/insights-agencies.ts';
 import { trimmedText } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
 import { isRecord } from '../../../shared/values.ts';
@@ -8,6 +9,7 @@ import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
 import { exists } from '../../platform/exists.ts';
 import { createFolderChecks } from './folder-checks.ts';
+import { otherFilesSent } from './other-files.ts';
 
 interface Dependencies {
   /** The system's folder for the data of all programs. */
@@ -55,11 +57,21 @@ export function createInsightsHandlers({
       const path = trimmedText(typeof databasePath === 'string' ? databasePath : '');
       return path ? reader.test(path) : { ok: false, error: ui('Choose a Ferlane Insights SQLite database first.') };
     },
-    matchInsightsFolderAssets: (_caller, assets) => {
+    matchInsightsFolderAssets: async (_caller, assets) => {
       if (!Array.isArray(assets) || assets.length > MAX_ASSETS) {
         return { ok: false, error: ui('The current folder asset list is invalid or too large to import.') };
       }
-      return reader.match(databasePaths(), assets.flatMap(localAsset));
+      const answer = await reader.match(databasePaths(), assets.flatMap(localAsset));
+      if (!answer.ok) return answer;
+      const others = otherFilesSent(
+        getDatabase,
+        answer.matches.flatMap(({ path, matched }) => (matched ? path : [])),
+      );
+      const matches = answer.matches.map((match) => {
+        const rows = match.rows.filter((row) => !others.has(match.path, insightsAgencyName(row.agency_id)));
+        return { ...match, rows, matched: rows.length > 0 };
+      });
+      return { ...answer, matches };
     },
     reconcileInsightsFolder: (_caller, directory, assetPaths) => checkFolder(directory, assetPaths),
   };

@@ -131,3 +131,31 @@ test('a folder’s files take the statuses reported, once in six hours', async (
   vi.setSystemTime(Date.now() + 0.2 * 3_600_000);
   expect(await check()).toEqual({ ok: true, checked: 2, changed: 0, statusChanges: [] });
 });
+
+test('what is said of a name belongs to the file that was sent under it, not to another camera’s', async () => {
+  const photo = (folder: string, size: number) => {
+    const path = `/${folder}/DSC_0001.jpg`;
+    opened.library.saveAssetState(sampleAsset({ path, name: 'DSC_0001.jpg', size, metadata: completeMetadata }));
+    return path;
+  };
+  const [sent, copy, other] = [photo('spring', 8_000_000), photo('copies', 8_000_000), photo('autumn', 7_000_000)];
+  opened.addJob(sent, 'Shutterstock', 'completed');
+  companionDatabase(
+    standard(),
+    ASSETS,
+    SUBMISSIONS,
+    submitted('dsc_0001.jpg', 'online'),
+    submitted('DSC_0001.jpg', 'pending', 'adobe'),
+  );
+  for (const path of [sent, copy, other]) await handlers.reconcileInsightsFolder(caller, dirname(path), [path]);
+  expect([sent, copy, other].map((path) => opened.statusOf(path, 'Shutterstock'))).toEqual([
+    'Online',
+    'Online',
+    undefined,
+  ]);
+  expect(opened.statusOf(other, 'Adobe Stock')).toBe('In review');
+  const answer = await handlers.matchInsightsFolderAssets(caller, [
+    { path: other, name: 'DSC_0001.jpg', isVideo: false },
+  ]);
+  expect(answer).toMatchObject({ matches: [{ matched: true, rows: [{ agency_id: 'adobe' }] }] });
+});

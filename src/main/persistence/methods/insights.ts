@@ -1,4 +1,5 @@
 import type { DeliveryStatus } from '../../../shared/records/asset.ts';
+import type { UploadItem } from '../../../shared/records/upload.ts';
 import type { AssetReader } from '../database/asset-reader.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
@@ -41,6 +42,23 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
     wanted: db.prepare<string[], ListedRow>(listing('true', isWanted)),
     wantedPending: db.prepare<string[], ListedRow>(listing(PENDING, isWanted)),
   };
+  // Nothing is sorted by file name: all files are looked through once, whatever the number of names. The plus signs
+  // keep SQLite from reading all completed jobs for each file.
+  const namesakes = db.prepare<[paths: string], UploadItem>(`
+    WITH own AS MATERIALIZED (
+      SELECT id, source_path, lower(original_filename) AS name, media_kind, file_size_bytes FROM assets
+      WHERE ${isWanted}
+    ), named AS MATERIALIZED (
+      SELECT id, lower(original_filename) AS name, media_kind, file_size_bytes FROM assets
+      WHERE lower(original_filename) IN (SELECT name FROM own)
+    )
+    SELECT DISTINCT own.source_path AS sourcePath, agencies.name AS agency
+    FROM own JOIN named ON named.name = own.name AND named.media_kind = own.media_kind
+      AND named.file_size_bytes <> own.file_size_bytes
+    CROSS JOIN upload_jobs AS sent ON sent.asset_id = named.id AND +sent.stage = 'completed'
+    CROSS JOIN agencies ON agencies.id = sent.agency_id
+    WHERE NOT EXISTS (
+      SELECT 1 FROM upload_jobs WHERE asset_id = own.id AND agency_id = sent.agency_id AND +stage = 'completed')`);
   const findDelivery = db.prepare<[sourcePath: string, agencyName: string], DeliveryRow>(`
     SELECT asset_id, agency_id, delivery_status, online_at, media_kind
     FROM assets JOIN asset_agency_metadata ON asset_id = assets.id JOIN agencies ON agencies.id = agency_id
@@ -95,6 +113,8 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
         : lists[allStatuses ? 'all' : 'pending'].all();
       return rows.map(listedAsset).filter(({ agencies }) => allStatuses || agencies.length > 0);
     },
+
+    getSentNamesakes: (paths) => namesakes.all(JSON.stringify(paths)),
 
     syncAgencyStatusFromInsights: (path, agency, reported, onlineAt = null, submittedAt = null) =>
       inOneCommit(db, () => {

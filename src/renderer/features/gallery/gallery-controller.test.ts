@@ -108,6 +108,16 @@ test('What is wrong with a folder stays in its header until something is hidden 
   expect(header()).toBe('3 / 3 assets match');
 });
 
+test('A folder that only holds other folders says where the files are', () => {
+  const { context, find, state, search } = openGallery([]);
+  state.workspace.currentFolders = [{ name: '2026', path: '/photos/2026', children: [] }];
+  context.actions.renderGrid();
+  expect(find('.asset-grid-empty').textContent).toContain('Choose a subfolder on the left');
+  state.assets.items = photos(1);
+  search('nothing has this name');
+  expect(find('.asset-grid-empty').textContent).toBe('No assets to display');
+});
+
 test('A playing video and its player survive a rendering and the arrival of more assets', () => {
   const film = assetNamed('film.mp4');
   const { context, state, cards, find } = openGallery([film, assetNamed('a.jpg')]);

@@ -75,6 +75,10 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
   let confirmed = 0;
   /** The file that the page has. */
   let current: { entry: AdobeEntry; watch: ReturnType<typeof watchUpload> } | null = null;
+  /** How many the page showed before the first file. */
+  let tilesAtFirst: number | null = null;
+  /** What it shows while every confirmed file has its tile there: none is still to appear. */
+  let settledTiles: string[] | null = null;
   let isFinishing = false;
   let limit: NodeJS.Timeout | undefined;
 
@@ -120,8 +124,10 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
   /** Answers whether the page can take the next file as it is. */
   const send = async (entry: AdobeEntry): Promise<boolean> => {
     const earlierConfirmed = confirmed;
-    const watch = watchUpload(await readEarlierTiles());
-    current = { entry, watch };
+    const earlierTiles = settledTiles ?? (await readEarlierTiles());
+    settledTiles = null;
+    tilesAtFirst ??= earlierTiles.length;
+    current = { entry, watch: watchUpload(earlierTiles) };
     await attachFile(page, entry.item.filePath, hosts.stockDomain, ending);
     strip.tell(lines.attached);
     while (!entry.isSettled()) {
@@ -133,8 +139,10 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
   };
   const judge = (reading: PageReading) => {
     const state = current?.watch.read(reading, Date.now());
-    if (state === 'confirmed') confirm();
-    else if (state === 'lost') throw new PortalError(failures.tooLate, 'transfer');
+    if (state === 'confirmed') {
+      confirm();
+      if (reading.tiles.length === (tilesAtFirst ?? 0) + confirmed) settledTiles = reading.tiles;
+    } else if (state === 'lost') throw new PortalError(failures.tooLate, 'transfer');
     else if (typeof state === 'object') refuse(state.problem);
     else if (state === 'busy') strip.tell(lines.uploading(entries.filter((entry) => !entry.isSettled()).length));
     else if (!isFinishing && Date.now() - startedAt > WAITING_NOTE_MS) strip.tell(lines.waiting(confirmed, all));

@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
-import { element, setText } from '../../../runtime/elements.ts';
+import { setText } from '../../../runtime/elements.ts';
 import { assetIndex } from '../../../runtime/keys.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
 import type { GalleryDependencies } from '../dependencies.ts';
@@ -9,6 +9,7 @@ import { currentFolderNotice } from '../folder-notice.ts';
 import type { GalleryController } from '../types.ts';
 import { cardKey, type DrawnCards, setData } from './drawn-cards.ts';
 import type { DrawnParts } from './drawn-parts.ts';
+import { emptyNote } from './empty-note.ts';
 import { createLoadMore } from './load-more.ts';
 
 const REFRESH_DELAY_MS = 32;
@@ -48,7 +49,7 @@ export function createPagedGrid(
     } else {
       drawing.renderLightGrid(page);
       if (page.length < visible.length || !state.scan.scanComplete) loadMore.append(page.length);
-      else if (page.length === 0 && isOpen()) deps.grid.append(emptyText());
+      else if (page.length === 0 && isOpen()) deps.grid.append(emptyNote(state));
     }
     showMatches(visible.length);
     deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);
@@ -161,5 +162,3 @@ export function createPagedGrid(
     },
   };
 }
-
-const emptyText = () => element('p', { className: 'asset-grid-empty' }, ui('No assets to display'));

@@ -13,6 +13,7 @@ import { releaseVideo, type VideoFallback } from '../pictures/video-fallback.ts'
 import { showPoster } from '../pictures/video-poster.ts';
 import { setData, updateTag } from './drawn-cards.ts';
 import { createDrawnParts, type PartPlan } from './drawn-parts.ts';
+import { emptyNote } from './empty-note.ts';
 
 const THUMB_HEIGHT = 76;
 const GAP = 8;
@@ -58,7 +59,7 @@ export function createShowcase(
     shown = list;
     if (list.length === 0) {
       stretches.show([]);
-      grid.replaceChildren(element('p', { className: 'asset-grid-empty' }, ui('No assets to display')));
+      grid.replaceChildren(emptyNote(state));
       return;
     }
     // The active asset may be filtered out while the user is still typing into its form.

@@ -60,10 +60,14 @@ export function createColorGroupSettings(
     if (name && (await save((groups) => [...groups, added]))) newName.value = '';
   }
 
+  const addButton = element('button', { className: 'button' }, ui('Add color group'));
+
   async function remove(id: string): Promise<void> {
     const name = list.find(id)?.name ?? '';
     const isSure = await extensions.confirmTranslated?.(ui`Delete color group “${name}”?`);
-    if (isSure) await save((groups) => groups.filter((group) => group.id !== id));
+    if (!isSure || !(await save((groups) => groups.filter((group) => group.id !== id)))) return;
+    // The row that was left for the question is gone.
+    if (document.activeElement === document.body) addButton.focus();
   }
 
   function createRow({ id }: ColorGroup): Row {
@@ -101,7 +105,7 @@ export function createColorGroupSettings(
     element('h2', {}, ui('Colorgroups')),
     element('p', {}, ui('Create named colors to organize your assets.')),
     rowList,
-    form(add, newColor, newName, element('button', { className: 'button' }, ui('Add color group'))),
+    form(add, newColor, newName, addButton),
     status,
   );
   return { card, showFailure, render };

@@ -35,6 +35,8 @@ export function createColumnTable(actions: ColumnActions): ColumnTable {
     shown = config;
     const focused = document.activeElement instanceof HTMLElement && node.contains(document.activeElement);
     const key = focused ? (document.activeElement as HTMLElement).dataset.key : undefined;
+    const place = focused ? document.activeElement?.closest('td') : null;
+    const [line, column] = [place?.closest('tr')?.rowIndex ?? -1, place?.cellIndex ?? 0];
     const row = (title: string, cell: (column: CsvImportColumn, index: number) => HTMLElement) =>
       element('tr', {}, element('th', { scope: 'row' }, title), ...config.columns.map(cell));
     node.replaceChildren(
@@ -46,6 +48,10 @@ export function createColumnTable(actions: ColumnActions): ColumnTable {
     );
     // A column that is moved with the keyboard can be moved on.
     if (key) node.querySelector<HTMLElement>(`[data-key="${key}"]`)?.focus();
+    if (!focused || node.contains(document.activeElement)) return;
+    // Where a column was removed, the next one has taken its place.
+    const cells = node.rows[line]?.cells;
+    cells?.[Math.min(column, cells.length - 1)]?.querySelector<HTMLElement>('button, select')?.focus();
   }
 
   function headerCell(column: CsvImportColumn, index: number): HTMLElement {

@@ -59,7 +59,10 @@ test('the columns are renamed, moved, added and removed in place, and each chang
   }
   expect(saved()?.columns).toHaveLength(18);
   expect(panel().querySelectorAll('[aria-label^="Remove column"]')).toHaveLength(17);
+  find('[aria-label="Remove column City"]').focus();
   find('[aria-label="Remove column City"]').click();
+  // With the keyboard the next one can be removed at once.
+  expect(document.activeElement?.getAttribute('aria-label')).toMatch('Remove column');
   expect([...addColumn.options].map(({ textContent }) => textContent)).toEqual(['Add column…', 'City']);
 });
 

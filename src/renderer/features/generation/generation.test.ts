@@ -93,6 +93,18 @@ test('the server is told that a result may go only after it has been saved', asy
   await vi.waitFor(() => expect(page.feedback()).toContain('disk full'));
 });
 
+test('written words stay when only the file cannot take them yet', async () => {
+  const page = open([photo('a.jpg', { title: 'Mine' })]);
+  page.select(0);
+  page.generate();
+  await vi.waitFor(() => expect(page.saves).toHaveLength(1));
+  page.saves[0]?.answer({ ok: false, databaseSaved: true, error: 'Its disk is full.' });
+  await vi.waitFor(() => expect(page.reports).toEqual(['completed']));
+  expect(page.find<HTMLTextAreaElement>('#title-input').value).toBe('Written for /p/a.jpg');
+  // A page that closes would send what it holds in place of them.
+  expect(page.context.state.assets.items[0]?.metadata?.title).toBe('Written for /p/a.jpg');
+});
+
 test('a photo that another window lets write is locked, and keeps the words when that window has closed', async () => {
   const page = open([photo('a.jpg')]);
   const [asset] = page.context.state.assets.items as [AssetRecord];

@@ -62,8 +62,8 @@ export interface StatusSaves {
 export interface MetadataSaves extends StatusSaves, RecordIntake {
   /**
    * Saves the asset's metadata. Nothing is sent before the asset's stored details
-   * are known: what changed here is then laid over them. Answers nothing for an asset without a path
-   * and for an unavailable file.
+   * are known: what changed here is then laid over them. Answers whether the library has it: the file may
+   * get it later. Answers nothing for an asset without a path and for an unavailable file.
    */
   persistAssetMetadata(asset: AssetRecord, options?: SaveOptions): Promise<boolean> | undefined;
   persistAssetState(asset: AssetRecord, preserveGenerated?: boolean): Promise<boolean>;

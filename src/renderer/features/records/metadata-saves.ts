@@ -68,7 +68,7 @@ export function createAssetSaves(
       const answer = await api.saveAssetMetadata(asset, { ...sent, ...(isUndo && { isUndo }) });
       if (answer.ok || answer.databaseSaved) records.markStored(asset, sent);
       else records.markLost(asset, sent);
-      if (!answer.ok) return refusedSave(asset.name, answer.error);
+      if (!answer.ok) return refusedSave(asset.name, answer.error, answer.databaseSaved);
       takeFileState(asset, answer);
       return null;
     } catch (error) {
@@ -144,6 +144,8 @@ export function createAssetSaves(
     const failure = await saving;
     if (!failure) return true;
     reportFailures([failure], deps.showMoveToast);
+    // Whoever took them back would take them from the library too.
+    if (failure.isStored) return true;
     if (reportFailure) throw failure.error;
     return false;
   }

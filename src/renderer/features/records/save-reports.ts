@@ -5,11 +5,13 @@ export interface SaveFailure {
   name: string;
   message: string;
   error: Error;
+  /** The library has its words all the same: only the file still lacks them. */
+  isStored?: boolean;
 }
 
-export function refusedSave(name: string, reason: string | undefined): SaveFailure {
+export function refusedSave(name: string, reason: string | undefined, isStored = false): SaveFailure {
   const message = ui`Metadata save failed for ${name}: ${reason || ui('Unknown error')}`;
-  return { name, message, error: new Error(message) };
+  return { name, message, error: new Error(message), isStored };
 }
 
 export function brokenSave(name: string, cause: unknown): SaveFailure {

@@ -16,6 +16,8 @@ const RETRIED_WITHIN_MS = 120_000;
 export function createFinishNotice(
   { api, bindings }: Pick<WorkspaceContext, 'api' | 'bindings'>,
   settings: () => UploadSettings,
+  /** The queue's page must not show as running what the notice calls finished. */
+  refreshPage: () => Promise<void> = async () => {},
 ): () => Promise<void> {
   let since = new Date().toISOString();
   let untold = '';
@@ -38,6 +40,7 @@ export function createFinishNotice(
     if (from !== since || isGoingOn || sent + failed.length === 0) return;
     since = now;
     if (settings().notifyComplete === false) return;
+    await refreshPage();
     untold = finishedText(failed.length);
     if (document.hasFocus()) tell();
   };

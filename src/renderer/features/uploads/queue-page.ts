@@ -231,7 +231,9 @@ function createPage(context: WorkspaceContext): void {
   );
   const news = coalesced(refreshIfShown, 250);
   api.onUploadsUpdated(news);
-  const lookForEnd = createFinishNotice(context, settingsDialog.settings);
+  const lookForEnd = createFinishNotice(context, settingsDialog.settings, async () => {
+    if (!page.hidden) await refresh();
+  });
   api.onUploadsUpdated(
     coalesced(() => lookForEnd().catch((error) => console.warn('Unable to look for the end of uploads:', error)), 1000),
   );

@@ -176,6 +176,8 @@ export function createPresetEditor(context: WorkspaceContext, { presets, global 
     const followers = followersOf(preset.id);
     const saving = presets.savePresets(presets.list().filter((other) => other !== preset));
     void openPresetTab('global', true);
+    // The button that was pressed has gone with the preset.
+    tabs.querySelector<HTMLElement>('.active')?.focus();
     const failure = await saving;
     if (failure) {
       global.form.showMessage(ui`Saved locally, but could not save the preference: ${failure}`, true);

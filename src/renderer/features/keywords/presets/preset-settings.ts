@@ -42,6 +42,7 @@ export function createPresetCard({ extensions }: Pick<WorkspaceContext, 'extensi
       status,
     ),
   );
+  const addButton = button('button', ui('+ Add keyword preset'), () => open(null));
   /** The preset that the form changes; null for a new one. */
   let edited: KeywordPreset | null = null;
 
@@ -61,6 +62,7 @@ export function createPresetCard({ extensions }: Pick<WorkspaceContext, 'extensi
   }
 
   function close(): void {
+    if (form.contains(document.activeElement)) addButton.focus();
     form.hidden = true;
     edited = null;
     say('');
@@ -96,6 +98,8 @@ export function createPresetCard({ extensions }: Pick<WorkspaceContext, 'extensi
     const isSure = await extensions.confirmTranslated?.(ui`Delete keyword preset “${preset.name}”?`);
     if (!isSure || !save(list.presets().filter(({ id }) => id !== preset.id))) return;
     if (edited?.id === preset.id) close();
+    // The row that was left for the question is gone.
+    if (document.activeElement === document.body) addButton.focus();
   }
 
   function row(preset: KeywordPreset): HTMLElement {
@@ -135,7 +139,7 @@ export function createPresetCard({ extensions }: Pick<WorkspaceContext, 'extensi
     element('h2', {}, ui('Keyword presets')),
     element('p', {}, ui('Save groups of keywords and add them to one or more assets.')),
     rows,
-    button('button', ui('+ Add keyword preset'), () => open(null)),
+    addButton,
     form,
   );
 }

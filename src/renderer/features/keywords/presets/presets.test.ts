@@ -61,6 +61,7 @@ it('is made, changed and deleted on its card, and every window follows', async (
   click('+ Add keyword preset');
   expect(save(' ', 'a')).toBe('Enter a name and at least one keyword.');
   expect(save('Travel', 'a, b')).toBe('');
+  expect(document.activeElement?.textContent).toBe('+ Add keyword preset');
   click('+ Add keyword preset');
   expect(save('travel', 'a')).toBe('A preset with this name already exists.');
   click('Edit', card);

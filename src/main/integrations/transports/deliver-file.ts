@@ -84,7 +84,9 @@ export async function deliverFile(
         log('remote.previous-file-removed', { remoteName: fullName(remoteName), bytes: existing, reason });
       }
       await connection.rename(partial.name, remoteName);
-      if ((await connection.sizeOf(remoteName)) !== size) {
+      // An agency may take a file over as soon as it has its name. Another attempt would send it twice.
+      const named = (await connection.sizeOf(remoteName)) ?? size;
+      if (named !== size) {
         throw new Error(ui('Final remote file size did not match the source file.'));
       }
     });
@@ -239,7 +241,7 @@ async function sendWhole(
     onSent();
     const stored = route.login.onlyListsSizes
       ? await listedSize(connection, name, taken)
-      : ((await connection.sizeOf(name)) ?? 0);
+      : ((await connection.sizeOf(name)) ?? (route.isDirect ? taken : 0));
     log('remote.partial-verified', { attempt, bytes: stored, expectedBytes: size });
     if (stored === size) return;
     // Of a file that was written to meanwhile, less may have arrived.

@@ -159,7 +159,7 @@ export interface PreflightInfo extends StoredAssetDetails, UploadItem {
 /** What a look at a queued file says before its turn comes. */
 export interface PreflightResult
   extends Partial<PreflightInfo>,
-    Pick<AssetRecord, 'epsPreviewPath' | 'svgPreviewPath'> {
+    Pick<AssetRecord, 'epsPreviewPath' | 'svgPreviewPath' | 'depositphotosPreviewTechnical'> {
   ok: boolean;
   fileReadable?: boolean;
   /** Only when the file's name is the reason. */

@@ -101,6 +101,9 @@ function assetOf(result: PreflightResult): AssetRecord {
     isVideo: result.mediaKind === 'video',
     epsJpegCompanionPath: result.epsJpegCompanionPath ?? null,
     epsJpegTechnical: result.epsJpegTechnical ?? null,
+    epsPreviewPath: result.epsPreviewPath ?? null,
+    svgPreviewPath: result.svgPreviewPath ?? null,
+    depositphotosPreviewTechnical: result.depositphotosPreviewTechnical ?? null,
     metadata,
     technical,
   };

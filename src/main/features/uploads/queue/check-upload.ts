@@ -1,4 +1,4 @@
-import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
 import type { PreflightInfo, UploadItem } from '../../../../shared/records/upload.ts';
 import { countryFromLocation } from '../../../../shared/rules/country-from-location.ts';
 import { ui } from '../../../../shared/ui.ts';
@@ -32,12 +32,16 @@ export function createUploadCheck({ getDatabase, getGettyKeywordLibrary, inspect
   };
 }
 
-/** Depositphotos judges a vector by the picture beside it, whose measures the library then knows. */
+/**
+ * Depositphotos judges a vector by the picture beside it, whose measures the library then knows. Answers them; null for
+ * anything else.
+ */
 export async function measurePreview(
   { agency, sourcePath }: UploadItem,
   inspectAsset: CheckDependencies['inspectAsset'],
-): Promise<void> {
-  if (agency === 'Depositphotos' && /\.(eps|ai)$/i.test(sourcePath)) await inspectAsset(sourcePath);
+): Promise<TechnicalMetadata | null> {
+  if (agency !== 'Depositphotos' || !/\.(eps|ai)$/i.test(sourcePath)) return null;
+  return (await inspectAsset(sourcePath))?.depositphotosPreviewTechnical ?? null;
 }
 
 /** What the file and its words are like. */

@@ -22,7 +22,7 @@ export function createItemPreflight({ getDatabase, inspectAsset, readTechnicalMe
       return { ok: false, reason: ui('Queue item could not be verified.') };
     }
     const { sourcePath, agency } = item;
-    await measurePreview(item, inspectAsset);
+    const depositphotosPreviewTechnical = await measurePreview(item, inspectAsset);
     const info = library.getUploadPreflightInfo(sourcePath, agency);
     if (!info) return { ok: false, fileReadable: false, reason: ui('Asset is no longer in the library.') };
     if (info.filenameIssue) return { ...info, ok: false, code: 'filename', reason: filenameRefusal(info) };
@@ -34,6 +34,7 @@ export function createItemPreflight({ getDatabase, inspectAsset, readTechnicalMe
         ...info,
         ok: true,
         fileReadable: true,
+        depositphotosPreviewTechnical,
         ...vectorCompanionFields(sourcePath, companions),
         ...(jpeg && { epsJpegTechnical: await readTechnicalMetadata(jpeg).catch(() => ({})) }),
       };

@@ -76,3 +76,23 @@ test('the player’s length of a film is kept, but not that of a copy made for p
   expect(rows()[0]).toBe('Duration 12.5 seconds');
   expect(stage.context.bindings.persistAssetState).toHaveBeenCalledOnce();
 });
+
+test('the length of a film counts also when its player was faster than its details', () => {
+  const asset = { ...film({ duration: null }), detailsLoaded: false };
+  const stage = open(asset);
+  stage.context.bindings.persistAssetState = vi.fn(async () => true);
+  const player = document.createElement('video');
+  player.id = 'preview-video';
+  Object.assign(player.dataset, { sourcePath: asset.path, usingProxy: 'false' });
+  Object.defineProperty(player, 'duration', { value: 12.5 });
+  document.querySelector('.preview-wrap')?.append(player);
+  stage.select(0);
+  player.dispatchEvent(new Event('loadedmetadata'));
+  expect(stage.context.bindings.persistAssetState).not.toHaveBeenCalled();
+  const [shown] = stage.context.state.assets.items;
+  if (shown) shown.detailsLoaded = true;
+  stage.context.actions.renderInspector();
+  stage.context.actions.renderInspector();
+  expect(rows()[0]).toBe('Duration 12.5 seconds');
+  expect(stage.context.bindings.persistAssetState).toHaveBeenCalledOnce();
+});

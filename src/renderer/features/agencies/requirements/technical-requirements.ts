@@ -22,6 +22,9 @@ export function initialize(context: WorkspaceContext): void {
     showFlags(asset?.detailsLoaded === false ? undefined : asset);
   }
 
+  /** The player was faster than the library with the details of its film. */
+  let early: HTMLVideoElement | null = null;
+
   /** The player measures films whose length their file does not tell, or tells wrongly. */
   function takePlayerDuration(video: HTMLVideoElement): boolean {
     // A copy made for playing may be shorter or longer than its film.
@@ -29,7 +32,9 @@ export function initialize(context: WorkspaceContext): void {
     const asset = usingProxy === 'true' ? undefined : state.assets.items.find(({ path }) => path === sourcePath);
     const { duration } = video;
     const isNews = Number.isFinite(duration) && duration > 0 && duration !== asset?.technical?.duration;
-    if (!asset?.isVideo || asset.detailsLoaded === false || !isNews) return false;
+    if (!asset?.isVideo || !isNews) return false;
+    early = asset.detailsLoaded === false ? video : null;
+    if (early) return false;
     asset.technical = { ...asset.technical, duration };
     void bindings.persistAssetState(asset);
     return asset === activeAsset(state);
@@ -40,6 +45,7 @@ export function initialize(context: WorkspaceContext): void {
 
   actions.extend('renderInspector', (previous) => () => {
     previous();
+    if (early) takePlayerDuration(early);
     showChecks(activeAsset(state));
   });
   // Media events do not bubble; the player comes with the first film that is shown.

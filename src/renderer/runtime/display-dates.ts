@@ -1,7 +1,7 @@
 /** Days and moments as people write them in the page's language. */
 
-/** A day in the short form of the user's language; empty without a date. */
-export const formatShortDate = dayFormat();
+/** A day in the numbers of the user's language, the day before the month; empty without a date. */
+export const formatShortDate = dayFormat(undefined, numbersLocale);
 export const formatMediumDate = dayFormat({ dateStyle: 'medium' });
 /** The form of the list view, with the month's name. */
 export const formatListDate = dayFormat({ year: 'numeric', month: 'short', day: 'numeric' });
@@ -18,6 +18,12 @@ function locale(): string {
   return chosen.locale;
 }
 
+/** Nothing in "5/1/2024" tells which number is the month, so English has one order on every computer. */
+function numbersLocale(): string {
+  const own = locale();
+  return /^en\b/.test(own) ? 'en-GB' : own;
+}
+
 let chosen: { language: string; languages: readonly string[]; locale: string } = {
   language: '',
   languages: [],
@@ -25,10 +31,10 @@ let chosen: { language: string; languages: readonly string[]; locale: string } =
 };
 
 /** Making a format takes longer than using it a thousand times. */
-function formatOf(options?: Intl.DateTimeFormatOptions): () => Intl.DateTimeFormat {
+function formatOf(options?: Intl.DateTimeFormatOptions, localeOf = locale): () => Intl.DateTimeFormat {
   let known = { locale: '', format: new Intl.DateTimeFormat() };
   return () => {
-    const current = locale();
+    const current = localeOf();
     if (current !== known.locale) known = { locale: current, format: new Intl.DateTimeFormat(current, options) };
     return known.format;
   };
@@ -41,8 +47,8 @@ interface WrittenDay {
 }
 
 /** And that takes longer than knowing the last day's text. */
-function dayFormat(options?: Intl.DateTimeFormatOptions): (value: unknown) => string {
-  const formatNow = formatOf(options);
+function dayFormat(options?: Intl.DateTimeFormatOptions, localeOf = locale): (value: unknown) => string {
+  const formatNow = formatOf(options, localeOf);
   let last: WrittenDay = { day: Number.NaN, format: null, text: '' };
   return (value) => {
     const written = String(value || '');

@@ -627,6 +627,11 @@ export const deliveryStrings: TranslationTable = {
     'Instellingen konden niet worden opgeslagen: {1t}',
     'Einstellungen konnten nicht gespeichert werden: {1t}',
   ],
+  'Could not save AI settings source: {1}': [
+    'No se pudo guardar el origen de la configuración de IA: {1t}',
+    'Bron van de AI-instellingen kon niet worden opgeslagen: {1t}',
+    'Quelle der KI-Einstellungen konnte nicht gespeichert werden: {1t}',
+  ],
   'Global AI settings saved.': [
     'Configuración global de IA guardada.',
     'Algemene AI-instellingen opgeslagen.',
@@ -761,6 +766,11 @@ export const deliveryStrings: TranslationTable = {
     'Guardado localmente, pero no se pudo guardar la preferencia: {1t}',
     'Lokaal opgeslagen, maar de voorkeur kon niet worden opgeslagen: {1t}',
     'Lokal gespeichert, aber die Einstellung konnte nicht gesichert werden: {1t}',
+  ],
+  'Saved “{1}”, but could not update every linked asset.': [
+    '“{1}” guardado, pero no se pudieron actualizar todos los archivos vinculados.',
+    '“{1}” opgeslagen, maar niet elk gekoppeld bestand kon worden bijgewerkt.',
+    '„{1}“ gespeichert, aber nicht jede verknüpfte Datei konnte aktualisiert werden.',
   ],
   'Saved “{1}”.': ['“{1}” guardado.', '“{1}” opgeslagen.', '„{1}“ gespeichert.'],
   'Deleted preset “{1}”.': [

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { ui } from '../../../shared/ui.ts';
 import type { LastReading } from '../../platform/last-reading.ts';
 import type { Route } from './agency-routes.ts';
@@ -9,6 +10,8 @@ import {
   type TransferOptions,
   type TransferResult,
 } from './types.ts';
+
+const SETTLE_MS = 1000;
 
 interface Steps {
   /** What the local file holds by now. */
@@ -234,12 +237,15 @@ async function sendWhole(
     if (route.isDirect) await finish(async () => {});
     log('transfer.stream-complete', { attempt });
     onSent();
-    const stored = route.login.onlyListsSizes ? taken : ((await connection.sizeOf(name)) ?? 0);
+    const stored = route.login.onlyListsSizes
+      ? await listedSize(connection, name, taken)
+      : ((await connection.sizeOf(name)) ?? 0);
     log('remote.partial-verified', { attempt, bytes: stored, expectedBytes: size });
     if (stored === size) return;
     // Of a file that was written to meanwhile, less may have arrived.
     await verify();
     if (route.login.onlyListsSizes) {
+      await connection.remove(name).catch(() => {});
       throw new Error(ui`${job.agency} accepted only ${stored} of ${size} bytes on the FTP data channel.`);
     }
     if (!route.startsOver || attempt === 2) {
@@ -249,4 +255,17 @@ async function sendWhole(
     log('remote.partial-removed', { remoteName, reason: `size mismatch ${stored}/${size}; one clean retry` });
     offset = 0;
   }
+}
+
+/**
+ * What a server holds of a file that it has confirmed. When something on the way ends the data connection, the server
+ * takes what has come for the whole file. Its word counts where the listing says nothing: agencies take files away.
+ */
+async function listedSize(connection: ServerConnection, name: string, confirmed: number): Promise<number> {
+  const ask = () => connection.sizeOf(name).catch(() => null);
+  const listed = await ask();
+  if (listed === null || listed >= confirmed) return confirmed;
+  // It may still be writing.
+  await delay(SETTLE_MS);
+  return Math.min(confirmed, (await ask()) ?? confirmed);
 }

@@ -60,12 +60,7 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
     resumeFrom: (bytes) => bytes,
     send: (upload) => {
       const source = new UploadSource(upload, readSource);
-      const sent = async () => {
-        const taken = await reasons.instead(() => store(client, upload, source));
-        if (reasons.wasCut() && login.onlyListsSizes) await requireWhole(client, upload);
-        return taken;
-      };
-      return attempt(sent).catch((error) => {
+      return attempt(() => reasons.instead(() => store(client, upload, source))).catch((error) => {
         throw source.failure ?? error;
       });
     },
@@ -115,17 +110,6 @@ async function listedSize(client: Client, name: string): Promise<number | null> 
   return files.find((file) => file.name === name)?.size ?? null;
 }
 
-/**
- * Something between here and the server may end a data connection of its own accord: the server takes what has come for
- * the whole file, and confirms it. A file that is not listed any more has been taken over by the agency.
- */
-async function requireWhole(client: Client, { name, size }: FileUpload): Promise<void> {
-  const stored = await listedSize(client, name);
-  if (stored !== null && stored < size) {
-    throw new ServerError('lost', `The data connection was cut after ${stored} of ${size} bytes.`, 'ECONNRESET');
-  }
-}
-
 async function store(client: Client, upload: FileUpload, source: Readable): Promise<number> {
   const { name, offset, size, onProgress } = upload;
   let taken = offset;
@@ -158,13 +142,6 @@ function createReasons(client: Client) {
   };
 
   return {
-    /** Whether the data connection of an upload that the server has confirmed was cut. The next one has its own. */
-    wasCut(): boolean {
-      const isCutOff = closing !== undefined;
-      clearTimeout(closing);
-      closing = undefined;
-      return isCutOff;
-    },
     /** Runs an upload; when it fails by a cut, rejects with the server's reason if it gives one. */
     async instead<T>(upload: () => Promise<T>): Promise<T> {
       const { socket } = ftp;
@@ -177,7 +154,10 @@ function createReasons(client: Client) {
       };
       socket.on('data', listen);
       try {
-        return await upload();
+        const result = await upload();
+        // The server has confirmed the file all the same: its connection serves the next one.
+        clearTimeout(closing);
+        return result;
       } catch (error) {
         if (!(error instanceof FTPError || refusal || client.closed)) {
           await new Promise<void>((resolve) => {

@@ -60,7 +60,7 @@ async function startCuttingRelay([port, [first, last]]: [number, [number, number
         passed += data.length;
       });
       client.on('end', () => {
-        if (passed > most) client.resetAndDestroy();
+        client.end();
         server.end();
       });
       server.pipe(client);
@@ -332,7 +332,7 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     const relay = await startCuttingRelay([ftpPort, dataPorts], 500_000);
     const upload = makeJob(distant.byName.FTP, { size: 800_000, agency: 'Dreamstime' });
     const credentials = { ...distant.byName.FTP.login, host: RELAY_ADDRESS };
-    await expect(upload.send({ credentials })).rejects.toThrow('was cut after 500000 of 800000 bytes');
+    await expect(upload.send({ credentials })).rejects.toThrow('accepted only 500000 of 800000 bytes');
     expect(readdirSync(folder)).toEqual([]);
     relay.cutAfter(Number.POSITIVE_INFINITY);
     await upload.send({ credentials });

@@ -78,6 +78,15 @@ test('Filtering the active asset out selects the first visible one, or none, and
   expect(activeAsset(state)?.name).toBe('photo_2.jpg');
 });
 
+test('A showcase in which nothing is left leaves no photo in the inspector', () => {
+  const { state, search, gallery, renderInspector } = openGallery(photos(2));
+  const shown: (string | undefined)[] = [];
+  renderInspector.mockImplementation(() => shown.push(activeAsset(state)?.name));
+  gallery.setViewModeBase(2);
+  search('nothing has this name');
+  expect(shown).toEqual(['photo_0.jpg', undefined]);
+});
+
 test('While the user is in its form, the active asset stays active, also when a filter hides it', () => {
   const { state, search, find, renderInspector } = openGallery(photos(5));
   find('#title-input').focus();

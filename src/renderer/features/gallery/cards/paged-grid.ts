@@ -54,7 +54,8 @@ export function createPagedGrid(
     showMatches(visible.length);
     deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);
     if (hadFocus) requestAnimationFrame(returnFocus);
-    if (isOtherAsset && !isShowcase()) actions.renderInspector();
+    // A showcase draws it too, unless it is empty.
+    if (isOtherAsset && (!isShowcase() || page.length === 0)) actions.renderInspector();
   }
 
   const isOpen = () => state.workspace.currentDirectory !== null || state.workspace.showingToRevise;

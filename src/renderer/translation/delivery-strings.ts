@@ -694,7 +694,7 @@ export const deliveryStrings: TranslationTable = {
   'Low stays with the clearest terms and avoids near-duplicates. Medium adds a few useful alternative search terms. High explores more synonyms, which may broaden the reach but needs a closer look for repetition. For “forest”, Low adds nothing, Medium might add “woodland”, and High also “woods” and “timberland”.':
     [
       'Bajo se queda con los términos más claros y evita casi duplicados. Medio añade algunos términos alternativos útiles. Alto explora más sinónimos, lo que puede ampliar el alcance pero exige revisar repeticiones. Para “forest”, Bajo no añade nada, Medio podría añadir “woodland” y Alto también “woods” y “timberland”.',
-      'Weinig houdt het bij de duidelijkste termen en vermijdt bijna-dubbele. Gemiddeld voegt enkele nuttige alternatieve zoektermen toe. Veel verkent meer synoniemen, wat het bereik kan vergroten maar meer controle op herhaling vraagt. Voor “forest” voegt Weinig niets toe, Gemiddeld misschien “woodland” en Veel ook “woods” en “timberland”.',
+      'Laag houdt het bij de duidelijkste termen en vermijdt bijna-dubbele. Gemiddeld voegt enkele nuttige alternatieve zoektermen toe. Hoog verkent meer synoniemen, wat het bereik kan vergroten maar meer controle op herhaling vraagt. Voor “forest” voegt Laag niets toe, Gemiddeld misschien “woodland” en Hoog ook “woods” en “timberland”.',
       '„Niedrig“ bleibt bei den klarsten Begriffen und vermeidet fast Gleiches. „Mittel“ ergänzt einige nützliche Alternativen. „Hoch“ sucht mehr Synonyme, was die Reichweite erhöhen kann, aber einen genaueren Blick auf Wiederholungen braucht. Bei „forest“ ergänzt „Niedrig“ nichts, „Mittel“ vielleicht „woodland“ und „Hoch“ auch „woods“ und „timberland“.',
     ],
   '“2 words” encourages useful two-word phrases such as “mountain lake”, “3 words” more specific ones such as “snow covered mountain”. Turning either off makes shorter keywords a preference, not a strict rule: essential names and established terms remain allowed.':
@@ -809,9 +809,9 @@ export const deliveryStrings: TranslationTable = {
   Balanced: ['Equilibrado', 'Gebalanceerd', 'Ausgewogen'],
   'More visual/style keywords': ['Más visuales', 'Meer visuele', 'Mehr visuelle'],
   Synonyms: ['Sinónimos', 'Synoniemen', 'Synonyme'],
-  Low: ['Bajo', 'Weinig', 'Niedrig'],
+  Low: ['Bajo', 'Laag', 'Niedrig'],
   Medium: ['Medio', 'Gemiddeld', 'Mittel'],
-  High: ['Alto', 'Veel', 'Hoch'],
+  High: ['Alto', 'Hoog', 'Hoch'],
   'Keyword phrases': ['Expresiones clave', 'Trefwoordcombinaties', 'Stichwortwendungen'],
   Vocabulary: ['Vocabulario', 'Woordenschat', 'Wortschatz'],
   'Keyword preferences': ['Preferencias de palabras clave', 'Trefwoordvoorkeuren', 'Stichwortvorlieben'],

@@ -71,6 +71,7 @@ export function createAgencyChips(
   function checkAgain(agency: string): void {
     states.delete(agency);
     sync(agencies);
+    api.tryAgencyAtOnce(agency).catch((error) => console.warn(`Unable to try ${agency} again:`, error));
   }
 
   /** What the agencies have said holds no longer once the network, or a server of theirs, has gone or come back. */

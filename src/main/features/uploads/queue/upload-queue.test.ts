@@ -459,7 +459,8 @@ it.each([
   isRenewed = true;
   await settle();
   expect(stages()).not.toContain('completed');
-  queue.tryAtOnce();
+  if (state === 'refused') await queue.handlers.tryAgencyAtOnce(caller, AGENCY);
+  else queue.tryAtOnce();
   await settle();
   expect(stages().filter((stage) => stage === 'completed')).toHaveLength(6 - refused.length);
 });

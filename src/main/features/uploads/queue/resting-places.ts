@@ -12,7 +12,7 @@ const serverOf = ({ agency, mediaKind }: ServedFile): string =>
   agency === '123RF' && mediaKind === 'video' ? '123RF Video' : agency;
 
 /**
- * The agencies whose servers do not answer or refuse the login, and the folders whose disk is away. Their uploads wait:
+ * The agencies that cannot be reached or signed in to, and the folders whose disk is away. Their uploads wait:
  * otherwise every file in the queue would use up its attempts within minutes, and the user would have to send each of them
  * again.
  */

@@ -30,7 +30,7 @@ export function failureOf(error: unknown, agency: string): { message: string; fa
           'Shutterstock’s FTPS data connection failed. Retry will check the remote temporary file and safely finalize a complete upload or restart an incomplete one.',
         )
       : message,
-    failureCode: failureCodeOf(error) ?? (isOfAgency(error) ? 'agency-connection' : 'transfer'),
+    failureCode: failureCodeOf(error) ?? (isOfAgency(error) && !isDataConnection ? 'agency-connection' : 'transfer'),
   };
 }
 

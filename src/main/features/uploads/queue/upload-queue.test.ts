@@ -9,7 +9,7 @@ import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import { completeMetadata, sampleAsset } from '../../../persistence/library.fixture.ts';
 import type { Library } from '../../../persistence/operations.ts';
 import { hashFile } from '../../../platform/hash-file.ts';
-import { addPhotos, createTestQueue } from './queue.fixture.ts';
+import { addPhotos, createTestQueue, login } from './queue.fixture.ts';
 import { createRestingPlaces } from './resting-places.ts';
 import type { UploadQueueDependencies } from './upload-queue.ts';
 
@@ -429,9 +429,17 @@ it('does not hold 123RF’s photos up for the server of its videos', () => {
   expect(areResting()).toEqual([false, false]);
 });
 
-it('tries a refused login with few files, and sends the others once it is renewed', async () => {
+it.each([
+  ['refused', `The server of ${AGENCY} rejected the saved login. Check it in Agency settings.`],
+  ['locked away', 'The keychain is locked.'],
+  ['missing', `Credentials required for ${AGENCY}. Add and test them in Agency settings.`],
+])('tries a login that is %s with few files, and sends the others once it is renewed', async (state, reason) => {
   let isRenewed = false;
   const queue = createTestQueue(() => library, {
+    async uploadCredentialsForAgency() {
+      if (state === 'locked away' && !isRenewed) throw new Error(reason);
+      return state === 'missing' && !isRenewed ? { ...login, password: '' } : login;
+    },
     async uploadToAgency({ job, remoteName }) {
       if (!isRenewed) throw new ServerError('login-refused', '530 Login incorrect.', '530');
       return { bytesSent: job.fileSizeBytes, remoteName };
@@ -446,7 +454,7 @@ it('tries a refused login with few files, and sends the others once it is renewe
   await settle();
   const refused = jobs().filter(({ stage }) => stage === 'failed');
   expect(refused.length).toBeLessThanOrEqual(2);
-  expect(refused[0]?.error).toBe(`The server of ${AGENCY} rejected the saved login. Check it in Agency settings.`);
+  expect(refused[0]?.error).toBe(reason);
 
   isRenewed = true;
   await settle();

@@ -627,6 +627,11 @@ export const deliveryStrings: TranslationTable = {
     'Instellingen konden niet worden opgeslagen: {1t}',
     'Einstellungen konnten nicht gespeichert werden: {1t}',
   ],
+  'Could not save AI settings source: {1}': [
+    'No se pudo guardar el origen de la configuración de IA: {1t}',
+    'Bron van de AI-instellingen kon niet worden opgeslagen: {1t}',
+    'Quelle der KI-Einstellungen konnte nicht gespeichert werden: {1t}',
+  ],
   'Global AI settings saved.': [
     'Configuración global de IA guardada.',
     'Algemene AI-instellingen opgeslagen.',
@@ -689,7 +694,7 @@ export const deliveryStrings: TranslationTable = {
   'Low stays with the clearest terms and avoids near-duplicates. Medium adds a few useful alternative search terms. High explores more synonyms, which may broaden the reach but needs a closer look for repetition. For “forest”, Low adds nothing, Medium might add “woodland”, and High also “woods” and “timberland”.':
     [
       'Bajo se queda con los términos más claros y evita casi duplicados. Medio añade algunos términos alternativos útiles. Alto explora más sinónimos, lo que puede ampliar el alcance pero exige revisar repeticiones. Para “forest”, Bajo no añade nada, Medio podría añadir “woodland” y Alto también “woods” y “timberland”.',
-      'Weinig houdt het bij de duidelijkste termen en vermijdt bijna-dubbele. Gemiddeld voegt enkele nuttige alternatieve zoektermen toe. Veel verkent meer synoniemen, wat het bereik kan vergroten maar meer controle op herhaling vraagt. Voor “forest” voegt Weinig niets toe, Gemiddeld misschien “woodland” en Veel ook “woods” en “timberland”.',
+      'Laag houdt het bij de duidelijkste termen en vermijdt bijna-dubbele. Gemiddeld voegt enkele nuttige alternatieve zoektermen toe. Hoog verkent meer synoniemen, wat het bereik kan vergroten maar meer controle op herhaling vraagt. Voor “forest” voegt Laag niets toe, Gemiddeld misschien “woodland” en Hoog ook “woods” en “timberland”.',
       '„Niedrig“ bleibt bei den klarsten Begriffen und vermeidet fast Gleiches. „Mittel“ ergänzt einige nützliche Alternativen. „Hoch“ sucht mehr Synonyme, was die Reichweite erhöhen kann, aber einen genaueren Blick auf Wiederholungen braucht. Bei „forest“ ergänzt „Niedrig“ nichts, „Mittel“ vielleicht „woodland“ und „Hoch“ auch „woods“ und „timberland“.',
     ],
   '“2 words” encourages useful two-word phrases such as “mountain lake”, “3 words” more specific ones such as “snow covered mountain”. Turning either off makes shorter keywords a preference, not a strict rule: essential names and established terms remain allowed.':
@@ -762,6 +767,11 @@ export const deliveryStrings: TranslationTable = {
     'Lokaal opgeslagen, maar de voorkeur kon niet worden opgeslagen: {1t}',
     'Lokal gespeichert, aber die Einstellung konnte nicht gesichert werden: {1t}',
   ],
+  'Saved “{1}”, but could not update every linked asset.': [
+    '“{1}” guardado, pero no se pudieron actualizar todos los archivos vinculados.',
+    '“{1}” opgeslagen, maar niet elk gekoppeld bestand kon worden bijgewerkt.',
+    '„{1}“ gespeichert, aber nicht jede verknüpfte Datei konnte aktualisiert werden.',
+  ],
   'Saved “{1}”.': ['“{1}” guardado.', '“{1}” opgeslagen.', '„{1}“ gespeichert.'],
   'Deleted preset “{1}”.': [
     'Ajuste “{1}” eliminado.',
@@ -799,9 +809,9 @@ export const deliveryStrings: TranslationTable = {
   Balanced: ['Equilibrado', 'Gebalanceerd', 'Ausgewogen'],
   'More visual/style keywords': ['Más visuales', 'Meer visuele', 'Mehr visuelle'],
   Synonyms: ['Sinónimos', 'Synoniemen', 'Synonyme'],
-  Low: ['Bajo', 'Weinig', 'Niedrig'],
+  Low: ['Bajo', 'Laag', 'Niedrig'],
   Medium: ['Medio', 'Gemiddeld', 'Mittel'],
-  High: ['Alto', 'Veel', 'Hoch'],
+  High: ['Alto', 'Hoog', 'Hoch'],
   'Keyword phrases': ['Expresiones clave', 'Trefwoordcombinaties', 'Stichwortwendungen'],
   Vocabulary: ['Vocabulario', 'Woordenschat', 'Wortschatz'],
   'Keyword preferences': ['Preferencias de palabras clave', 'Trefwoordvoorkeuren', 'Stichwortvorlieben'],

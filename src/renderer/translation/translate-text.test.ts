@@ -44,6 +44,7 @@ test.each([
   ['de', 'Pond5: Metadata', 'Pond5: Metadaten'],
   ['es', 'Remove Open sea from library', 'Quitar Open sea de la biblioteca'],
   ['es', 'Include photos for Pond5', 'Incluir fotos para Pond5'],
+  ['de', 'Remove asset status filter', 'Filter Dateistatus entfernen'],
 ])('a tooltip in %s: %s', (language, english, expected) => {
   expect(translateAttribute(english, language)).toBe(expected);
 });

@@ -207,6 +207,8 @@ export const workspaceBridge = {
     /** Answers the flag now in force; a pause waits a moment for running transfers. */
     setUploadsPaused: request<(paused: boolean) => boolean>(),
     retryUploadJob: request<(id: number) => true>(),
+    /** What waits for this agency, which could not be reached, need not wait any longer. */
+    tryAgencyAtOnce: request<(agency: string) => void>(),
     /** Those of the agencies that nothing is saved for to sign in with. */
     getUnconnectedAgencies: request<(input: { sourcePath: string; agencies: string[] }) => string[]>(),
     /**

@@ -52,11 +52,13 @@ const notCalled = () => Promise.reject(new Error('Not expected here.'));
 function startConnections({ portals = {}, connect }: { portals?: Partial<PortalSessions>; connect?: Connect } = {}) {
   const { app, secureStorage, control } = createMemoryDesktop();
   const log: string[] = [];
+  const whenConnected = vi.fn();
   const connections = createAgencyConnections({
     ...createSecureStorage(app, secureStorage),
     userData,
     getDatabase: () => library.library,
     uploadLog: (_level, event, details) => log.push(`${event} ${JSON.stringify(details)}`),
+    whenConnected,
     connect: connect ?? servers?.connect ?? (() => expect.unreachable()),
     portals: {
       loginAdobeBrowser: notCalled,
@@ -78,7 +80,7 @@ function startConnections({ portals = {}, connect }: { portals?: Partial<PortalS
       async (...args: unknown[]) => (handler as (...all: unknown[]) => unknown)(null, ...args),
     ]),
   ) as Asked;
-  return { ...connections, ask, log, control };
+  return { ...connections, ask, log, control, whenConnected };
 }
 
 const ftpsLogin = (changes: Partial<ServerLogin> = {}): ServerLogin => ({
@@ -91,7 +93,7 @@ const ftpsLogin = (changes: Partial<ServerLogin> = {}): ServerLogin => ({
 
 describe.skipIf(!canServe)('a login for an agency’s server', () => {
   test('is saved only as it was tested, encrypted, and given to the uploads', async () => {
-    const { ask, uploadCredentialsForAgency, log } = startConnections();
+    const { ask, uploadCredentialsForAgency, log, whenConnected } = startConnections();
     expect(await ask.getShutterstockCredentialsStatus()).toEqual({ configured: false, secureStorageAvailable: true });
     await expect(uploadCredentialsForAgency('Shutterstock')).rejects.toMatchObject({ code: 'ENOENT' });
     const untested = 'Test these credentials successfully before saving them.';
@@ -102,7 +104,9 @@ describe.skipIf(!canServe)('a login for an agency’s server', () => {
     // A refused save takes the test back.
     await expect(ask.saveShutterstockCredentials(ftpsLogin())).rejects.toThrow(untested);
     await ask.testShutterstockCredentials(ftpsLogin());
+    expect(whenConnected).not.toHaveBeenCalled();
     expect(await ask.saveShutterstockCredentials(ftpsLogin())).toEqual({ ok: true, username: 'tester' });
+    expect(whenConnected).toHaveBeenCalledOnce();
 
     const server = { host: 'localhost', port: servers.files.ftpPort };
     const saved = { username: 'tester', password: PASSWORD, ...server };

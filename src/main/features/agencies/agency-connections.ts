@@ -2,7 +2,7 @@ import type { ConnectionCheck, ServerAddress } from '../../../shared/records/age
 import { ui } from '../../../shared/ui.ts';
 import { agencyHosts } from '../../configuration.ts';
 import { TransferError, type UploadCredentials } from '../../integrations/transports/types.ts';
-import type { WorkspaceGroup } from '../../ipc/caller.ts';
+import type { Caller, WorkspaceGroup } from '../../ipc/caller.ts';
 import { defaultPort } from './agency-endpoint.ts';
 import { createConnectionResults } from './connection-results.ts';
 import { createCustomAgencies } from './custom-agencies.ts';
@@ -79,6 +79,15 @@ export function createAgencyConnections(
     return isKnown(agency) ? custom.check(agency) : { state: 'unsupported' };
   };
 
+  /** A handler after whose success uploads may go out that could not before. */
+  const connecting =
+    <Args extends unknown[], Answer>(connect: (...args: Args) => Promise<Answer>) =>
+    async (_caller: Caller, ...args: Args): Promise<Answer> => {
+      const answer = await connect(...args);
+      dependencies.whenConnected();
+      return answer;
+    };
+
   return {
     uploadCredentialsForAgency,
     recordAgencyConnectionResult: results.recordAgencyConnectionResult,
@@ -88,31 +97,31 @@ export function createAgencyConnections(
       getAgencyConnectionResults: results.all,
       getCustomAgencies: custom.list,
       testCustomAgency: (_caller, login) => custom.test(login),
-      saveCustomAgency: (_caller, login) => custom.save(login),
+      saveCustomAgency: connecting(custom.save),
       removeCustomAgencyCredentials: (_caller, name) => custom.remove(name),
       getShutterstockCredentialsStatus: servers.shutterstock.status,
       testShutterstockCredentials: (_caller, login) => servers.shutterstock.test(login),
-      saveShutterstockCredentials: (_caller, login) => servers.shutterstock.save(login),
+      saveShutterstockCredentials: connecting(servers.shutterstock.save),
       clearShutterstockCredentials: servers.shutterstock.clear,
       getAdobeCredentialsStatus: servers.adobe.status,
       testAdobeCredentials: (_caller, login) => servers.adobe.test(login),
-      saveAdobeCredentials: (_caller, login) => servers.adobe.save(login),
+      saveAdobeCredentials: connecting(servers.adobe.save),
       clearAdobeCredentials: servers.adobe.clear,
       getPond5CredentialsStatus: servers.pond5.status,
       testPond5Credentials: (_caller, login) => servers.pond5.test(login),
-      savePond5Credentials: (_caller, login) => servers.pond5.save(login),
+      savePond5Credentials: connecting(servers.pond5.save),
       clearPond5Credentials: servers.pond5.clear,
       getGettyCredentialsStatus: getty.status,
       testGettyCredentials: (_caller, login) => getty.test(login),
-      saveGettyCredentials: (_caller, login) => getty.save(login),
+      saveGettyCredentials: connecting(getty.save),
       clearGettyCredentials: getty.clear,
       getAdobeBrowserSessionStatus: adobeSession.status,
       checkAdobeBrowserSession: adobeSession.check,
-      loginAdobeBrowser: adobeSession.login,
+      loginAdobeBrowser: connecting(adobeSession.login),
       clearAdobeBrowserSession: adobeSession.clear,
       getAmazingAerialBrowserSessionStatus: amazingAerialsSession.status,
       checkAmazingAerialBrowserSession: amazingAerialsSession.check,
-      loginAmazingAerialBrowser: amazingAerialsSession.login,
+      loginAmazingAerialBrowser: connecting(amazingAerialsSession.login),
       clearAmazingAerialBrowserSession: amazingAerialsSession.clear,
     },
   };

@@ -28,4 +28,6 @@ export interface AgencyConnectionsDependencies extends SecureStorage {
   /** Opens a connection to a file server. */
   connect: Connect;
   portals: PortalSessions;
+  /** A login was saved, or the user has signed in to a web site. */
+  whenConnected(): void;
 }

@@ -3,10 +3,8 @@ import { reportMissingProgram } from './missing-program.ts';
 import { firstExisting, placesOnPath } from './program-search.ts';
 
 interface FfmpegPlaces {
-  /** The program folder; an FFmpeg shipped with the program lies in its `vendor` folder. */
+  /** The program folder; an FFmpeg shipped with the program lies there, or in its `ffmpeg` or `vendor` folder. */
   appRoot?: string;
-  /** The installed application's resources folder. */
-  resourcesFolder?: string | undefined;
   platform?: NodeJS.Platform;
   env?: NodeJS.ProcessEnv;
 }
@@ -38,16 +36,14 @@ export function locateFfprobe(ffmpeg: string): string | null {
 
 function settledPlaces(
   name: string,
-  { appRoot, resourcesFolder }: FfmpegPlaces,
+  { appRoot }: FfmpegPlaces,
   env: NodeJS.ProcessEnv,
   platform: NodeJS.Platform,
 ): (string | undefined)[] {
   return [
     env.FERLANE_FFMPEG_PATH,
     env.PELLWICK_FFMPEG_PATH,
-    resourcesFolder && join(resourcesFolder, 'ffmpeg', name),
-    resourcesFolder && join(resourcesFolder, name),
-    appRoot && join(appRoot, 'vendor', name),
+    ...(appRoot ? [join(appRoot, 'ffmpeg', name), join(appRoot, name), join(appRoot, 'vendor', name)] : []),
     ...(platform === 'darwin' ? ['/opt/homebrew/bin/ffmpeg', '/usr/local/bin/ffmpeg'] : []),
   ];
 }

@@ -22,12 +22,13 @@ function place(...names: string[]): string {
 
 test('FFmpeg is taken from the first place that has one, else by its bare name', () => {
   const onPath = join(folder, 'second');
-  const places = { appRoot: folder, resourcesFolder: join(folder, 'resources'), platform: 'linux' } as const;
+  const places = { appRoot: folder, platform: 'linux' } as const;
+  mkdirSync(join(folder, 'ffmpeg'));
   const env = { FERLANE_FFMPEG_PATH: join(folder, 'own'), PATH: ['/none', onPath].join(delimiter) };
   expect(locateFfmpeg({ ...places, env })).toBe('ffmpeg');
   expect(locateFfmpeg({ ...places, env })).toBe('ffmpeg');
   expect(warnings).toHaveBeenCalledOnce();
-  const nearer = [['second', 'ffmpeg'], ['vendor', 'ffmpeg'], ['resources', 'ffmpeg'], ['own']];
+  const nearer = [['second', 'ffmpeg'], ['vendor', 'ffmpeg'], ['ffmpeg', 'ffmpeg'], ['own']];
   for (const names of nearer) {
     const file = place(...names);
     expect(locateFfmpeg({ ...places, env })).toBe(file);

@@ -19,6 +19,7 @@ export function initialize({ api }: WorkspaceContext): void {
   const used = element('progress', { hidden: true, 'aria-hidden': 'true' });
   monthly.node.append(used);
   const packages = creditPool(ui('Package credits'));
+  const connection = element('span', { className: 'account-connection' }, ui('Connected to Ferlane'));
   const feedback = element('p', { className: 'setting-status', role: 'status', 'aria-live': 'polite' });
   let shown: AccountStatus | null = null;
 
@@ -46,11 +47,12 @@ export function initialize({ api }: WorkspaceContext): void {
     setText(packages.amount, creditText(credits.package.available_units, language));
     setText(packages.expiry, expiry(credits.package.expires_at, 'Never expire'));
     setText(feedback, '');
+    connection.hidden = status.offline;
     used.hidden = !isKnown(credits.monthly) || credits.monthly.total_units <= 0;
     if (!used.hidden) Object.assign(used, { max: credits.monthly.total_units, value: credits.monthly.used_units });
   }
 
-  /** Shows the account that the request answers, and `success` if somebody is signed in. */
+  /** Shows the account that the request answers, and `success` if it came from the server. */
   async function run(button: HTMLButtonElement, request: () => Promise<unknown>, success = ''): Promise<void> {
     button.disabled = true;
     panel?.setAttribute('aria-busy', 'true');
@@ -58,8 +60,10 @@ export function initialize({ api }: WorkspaceContext): void {
       const answer = await request();
       if (isAccountStatus(answer)) {
         render(answer);
-        if (success && answer.authenticated)
-          setText(feedback, translateAccountText(success, document.documentElement.lang));
+        if (success && answer.authenticated) {
+          const outcome = answer.offline ? answer.message : success;
+          setText(feedback, translateAccountText(outcome, document.documentElement.lang));
+        }
       }
     } catch {
       const failure = ui('Unable to update your account. Please retry.');
@@ -82,7 +86,7 @@ export function initialize({ api }: WorkspaceContext): void {
       { className: 'account-identity', role: 'group', 'aria-label': ui('Account details') },
       avatar,
       element('div', {}, element('span', { className: 'section-caption' }, ui('SIGNED IN AS')), email),
-      element('span', { className: 'account-connection' }, ui('Connected to Ferlane')),
+      connection,
     ),
     element(
       'div',

@@ -89,6 +89,19 @@ test('the account is shown in the page’s language; a failed request leaves it 
   expect(textOf('.account-email')).toBe('ann@example.test');
 });
 
+test('an account that the server could not be asked for is not called up to date', async () => {
+  const message = 'You are offline. Generating metadata is paused.';
+  const tell = open({ refreshAccount: async () => signedIn({ offline: true, message }) });
+  await settle();
+  const connection = document.querySelector<HTMLElement>('.account-connection');
+  expect(connection?.hidden).toBe(false);
+  panel().querySelectorAll('button')[1]?.click();
+  await settle();
+  expect([textOf('.account-actions + [role="status"]'), connection?.hidden]).toEqual([message, true]);
+  tell(signedIn());
+  expect(connection?.hidden).toBe(false);
+});
+
 test('without the server nothing can be generated, and the page says so', async () => {
   const tell = open({});
   await settle();

@@ -68,7 +68,10 @@ export function createColorGroupList(
     },
     async load() {
       const stored = await api.getAppPreference(PREFERENCE);
-      if (Array.isArray(stored) && !isEdited) store(readColorGroups(stored));
+      if (isEdited) return;
+      if (Array.isArray(stored)) store(readColorGroups(stored));
+      // A new library takes over what the page's storage kept: it would let no photo into a group unknown to it.
+      else if (groups.length > 0) await api.saveAppPreference(PREFERENCE, groups);
     },
   };
 }

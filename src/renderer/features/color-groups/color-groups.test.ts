@@ -17,7 +17,7 @@ function open(groups: ColorGroup[], answers: Partial<WorkspaceApi> = {}) {
   localStorage.setItem('ferlane.colorGroups', JSON.stringify(groups));
   const assets = ['a.jpg', 'b.jpg', 'c.jpg'].map((name) => assetNamed(name, { metadata: { colorGroupId: 'sunset' } }));
   const saveAppPreference = vi.fn(async () => true);
-  const page = openGallery(assets, { saveAppPreference, ...answers });
+  const page = openGallery(assets, { saveAppPreference, getAppPreference: async () => groups, ...answers });
   const { context, deps, gallery, grid, state } = page;
   document.body.append(
     element('section', { id: 'settings-panel-keywords' }),
@@ -77,6 +77,12 @@ test('the library’s list replaces the page’s copy, unless the user was faste
   const edited = open([SUNSET], { getAppPreference });
   await edited.rename(0, 'Dusk');
   expect(edited.known()).toEqual(['Dusk']);
+});
+
+test('a library that knows no groups yet takes over the page’s', async () => {
+  const { known, saveAppPreference } = open([SUNSET], { getAppPreference: async () => null });
+  await vi.waitFor(() => expect(saveAppPreference).toHaveBeenCalledWith('colorGroups', [SUNSET]));
+  expect(known()).toEqual(['Sunset']);
 });
 
 test('a name exists once, and a failed save changes nothing', async () => {

@@ -78,6 +78,15 @@ test('Filtering the active asset out selects the first visible one, or none, and
   expect(activeAsset(state)?.name).toBe('photo_2.jpg');
 });
 
+test('A showcase in which nothing is left leaves no photo in the inspector', () => {
+  const { state, search, gallery, renderInspector } = openGallery(photos(2));
+  const shown: (string | undefined)[] = [];
+  renderInspector.mockImplementation(() => shown.push(activeAsset(state)?.name));
+  gallery.setViewModeBase(2);
+  search('nothing has this name');
+  expect(shown).toEqual(['photo_0.jpg', undefined]);
+});
+
 test('While the user is in its form, the active asset stays active, also when a filter hides it', () => {
   const { state, search, find, renderInspector } = openGallery(photos(5));
   find('#title-input').focus();
@@ -106,6 +115,16 @@ test('What is wrong with a folder stays in its header until something is hidden 
   state.scan.activeScanRequest = 'next';
   search('');
   expect(header()).toBe('3 / 3 assets match');
+});
+
+test('Searching the photos to revise counts what is found, also when no folder is open behind them', () => {
+  const { search, find, state } = openGallery(photos(3));
+  Object.assign(state.workspace, { currentDirectory: null, showingToRevise: true });
+  find('#folder-subtitle').textContent = '3 assets marked for revision';
+  search('');
+  expect(find('#folder-subtitle').textContent).toBe('3 assets marked for revision');
+  search('photo_1');
+  expect(find('#folder-subtitle').textContent).toBe('1 / 3 assets match');
 });
 
 test('A folder that only holds other folders says where the files are', () => {
@@ -168,6 +187,17 @@ test('The play button does not select, and another one gives the first card its 
   expect(first?.querySelector('video')).toBeNull();
   expect(first?.querySelector('img')?.alt).toBe('one.mp4');
   expect(second?.querySelector('video')).toBe(find('video'));
+});
+
+test('The play button of a film says that it is being prepared only until its copy is there', () => {
+  const film = assetNamed('film.mov', { isVideo: true, technical: { codec: 'ProRes' } });
+  const { context, find } = openGallery([film], { getVideoPlayback: () => new Promise(() => {}) });
+  context.actions.renderGrid();
+  find('.video-play').click();
+  const label = () => find('.video-play').getAttribute('aria-label');
+  expect(label()).toBe('Preparing compatible playback for film.mov');
+  find('video').dispatchEvent(new Event('loadeddata'));
+  expect(label()).toBe('Play film.mov');
 });
 
 test('A video has no play button while its file is missing', () => {

@@ -199,6 +199,30 @@ test('settings come from a preset, the asset or all assets, and are copied when 
   expect(page.context.state.assets.items[0]?.metadata?.aiSettings).toBeUndefined();
 });
 
+test('settings that the library does not take are not called saved', async () => {
+  const preset = { id: 'p', name: 'Sea', settings: {} };
+  const page = open([photo('a.jpg')], {
+    getAppPreference: async (key) => (key === 'aiSettingsPresets' ? [preset] : null),
+    saveAssetState: async () => false,
+  });
+  await vi.waitFor(() => expect(page.find('[data-preset=p]')).not.toBeNull());
+  page.select(0);
+  page.choose('preset:p');
+  const says = (selector: string, text: string) => vi.waitFor(() => expect(page.find(selector).textContent).toBe(text));
+  await says('.ai-source-status', 'Could not save AI settings source: Database save failed');
+
+  page.find('[data-preset=p]').click();
+  page.find('.ai-preset-settings-form [data-ai-setting=generateGetty]').click();
+  page.find('.ai-preset-editor header .primary').click();
+  await says('.ai-preset-status', 'Saved “Sea”, but could not update every linked asset.');
+
+  page.choose('custom');
+  const language = page.find<HTMLSelectElement>('.ai-asset-settings-form [data-ai-setting=language]');
+  language.value = 'Dutch';
+  language.dispatchEvent(new Event('change', { bubbles: true }));
+  await says('.ai-asset-settings-form .ai-settings-message', 'Could not save settings: Database save failed');
+});
+
 test('Getty keywords are created for all selected assets but those at work, and words changed meanwhile stay', async () => {
   const items = ['a.jpg', 'b.jpg', 'c.jpg'].map((name) => photo(name, { title: name }));
   const said: string[] = [];

@@ -228,6 +228,20 @@ describe('renaming in the heading', () => {
     expect(asset).toMatchObject({ path: '/p/a.jpg', name: 'a.jpg', metadata: { title: 'Typed during the rename' } });
   });
 
+  it('keeps the ticked agencies with their files, which may take each other’s names', async () => {
+    const ticks = () => JSON.parse(localStorage.getItem('ferlane.uploadTargets') ?? '{}');
+    localStorage.setItem('ferlane.uploadTargets', '{"/p/a.jpg":["Pond5"],"/p/b.jpg":[],"/p/c.jpg":["Adobe Stock"]}');
+    const page = openEditor([photo('a.jpg'), photo('b.jpg')]);
+    await page.deps.remapToReviseAssetPaths([
+      { from: '/p/a.jpg', to: '/p/b.jpg' },
+      { from: '/p/b.jpg', to: '/p/a.jpg' },
+      { from: '/p/c.jpg', to: '/p/d.jpg' },
+    ]);
+    expect(ticks()).toEqual({ '/p/a.jpg': [], '/p/b.jpg': ['Pond5'], '/p/d.jpg': ['Adobe Stock'] });
+    expect(page.context.state.delivery.uploadTargets).toEqual(ticks());
+    localStorage.clear();
+  });
+
   it('reads the folder again, unless another one is being opened by then', async () => {
     const page = openEditor([photo('a.jpg')], { renameAsset: moved });
     page.select(0);

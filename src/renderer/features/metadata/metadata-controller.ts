@@ -2,6 +2,7 @@ import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
+import { moveUploadTargets } from '../agencies/panel/upload-targets.ts';
 import { lastSegment } from '../folders/folder-paths.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
 import { createInspectorView } from '../inspector/inspector-view.ts';
@@ -157,7 +158,8 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     form.move(targets);
     keywords.move(targets);
     legacy.move(targets);
-    for (const from of targets.keys()) delete state.delivery.uploadTargets[from];
+    // The second window hears of it by the page's storage.
+    if (!deps.inspectorPopout) moveUploadTargets(state.delivery, targets);
     for (const [from, to] of targets) selectionMessage.move(from, to);
   }
 

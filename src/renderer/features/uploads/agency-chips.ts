@@ -1,5 +1,6 @@
 import type { ConnectionCheck } from '../../../shared/records/agency.ts';
 import type { ListedUploadJob } from '../../../shared/records/upload.ts';
+import { isAgencyClosed } from '../../../shared/rules/upload-retries.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
@@ -70,6 +71,7 @@ export function createAgencyChips(
   function checkAgain(agency: string): void {
     states.delete(agency);
     sync(agencies);
+    api.tryAgencyAtOnce(agency).catch((error) => console.warn(`Unable to try ${agency} again:`, error));
   }
 
   /** What the agencies have said holds no longer once the network, or a server of theirs, has gone or come back. */
@@ -78,10 +80,11 @@ export function createAgencyChips(
     if (isOffline !== wasOffline) states.clear();
     wasOffline = isOffline;
     for (const { agency, failureCode, finishedAt } of jobs) {
-      const isNews = failureCode === 'agency-connection' && (finishedAt ?? '') > (lastFailures.get(agency) ?? '');
+      const isNews = isAgencyClosed(failureCode) && (finishedAt ?? '') > (lastFailures.get(agency) ?? '');
       if (!isNews) continue;
       lastFailures.set(agency, finishedAt ?? '');
-      states.delete(agency);
+      // Its uploads tell themselves how they have signed in.
+      if (agency !== GETTY) states.delete(agency);
     }
   }
 

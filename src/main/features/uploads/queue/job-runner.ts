@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import type { ConnectionType } from '../../../../shared/records/agency.ts';
 import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
+import { isAgencyClosed } from '../../../../shared/rules/upload-retries.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
@@ -186,7 +187,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
       unharmed(() => dependencies.reportUploadOutcome(job, { outcome: 'completed' }));
       unharmed(() => dependencies.recordAgencyConnectionResult(job.agency, true, connectionType));
     });
-    dependencies.resting.wake([job.agency]);
+    dependencies.resting.noteSuccess(job);
     log('job.completed', { bytesSent, recovered });
     tellPages(job);
   }
@@ -216,7 +217,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   function fail({ job }: UploadRun, error: unknown): void {
     const { message, failureCode } = failureOf(error, job.agency);
     getDatabase()?.failUploadJob(job.id, message, failureCode);
-    if (failureCode === 'agency-connection') dependencies.resting.noteFailure(job.agency);
+    if (isAgencyClosed(failureCode)) dependencies.resting.noteFailure(job);
     unharmed(() => dependencies.reportUploadOutcome(job, { outcome: 'failed', failureCode, error }));
     const details = { jobId: job.id, agency: job.agency, filename: job.filename, failureCode, message };
     uploadLog('error', 'job.failed', details);

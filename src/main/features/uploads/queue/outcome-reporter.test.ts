@@ -74,6 +74,7 @@ it.each([
 it.each<[string, unknown, string, string | null]>([
   ['transfer', { code: 550 }, 'rejected', '550'],
   ['transfer', { code: '530' }, 'credentials', '530'],
+  ['agency-connection', { code: '530' }, 'credentials', '530'],
   ['transfer', { code: 'ERR_NOT_CONNECTED' }, 'connection', 'ERR_NOT_CONNECTED'],
   ['transfer', {}, 'transfer', null],
   ['filename', {}, 'eligibility', null],

@@ -162,10 +162,10 @@ const FAILURE_TYPES: Partial<Record<string, FailureType>> = {
 };
 
 export function failureTypeOf(failureCode: string, error: unknown): FailureType {
-  if (failureCode !== 'transfer') return FAILURE_TYPES[failureCode] ?? 'unknown';
   const code = codeOf(error);
+  if (['transfer', 'agency-connection'].includes(failureCode) && ['530', '532'].includes(code)) return 'credentials';
+  if (failureCode !== 'transfer') return FAILURE_TYPES[failureCode] ?? 'unknown';
   if (code === 'ERR_NOT_CONNECTED') return 'connection';
-  if (['530', '532'].includes(code)) return 'credentials';
   return ['450', '451', '452', '550', '551', '552', '553'].includes(code) ? 'rejected' : 'transfer';
 }
 

@@ -93,8 +93,8 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       settings,
       adobeByBrowser: library.getPreference('uploads.adobeMethod') === 'browser',
       removesVideoAudio: library.getPreference('metadata.removeVideoAudioBeforeUpload') === true,
-      isResting: ({ agency, sourcePath }: QueuedUpload) =>
-        dependencies.resting.isResting(agency) || dependencies.resting.isResting(dirname(sourcePath)),
+      isResting: (job: QueuedUpload) =>
+        dependencies.resting.isServerResting(job) || dependencies.resting.isFolderResting(dirname(job.sourcePath)),
     };
     const { now, soon } = nextUploads(library.getQueuedUploads(), active.activeUploadTasks, conditions);
     for (const job of now) start(job);

@@ -1,5 +1,6 @@
 import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { TransferOptions, Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { HashFile } from '../../../platform/hash-file.ts';
@@ -8,7 +9,7 @@ import type { AgencyConnections } from '../../agencies/types.ts';
 import { type ClaimedUpload, type Delivery, goesByBrowser } from './job-runner.ts';
 import type { ActiveUploads } from './queue-state.ts';
 import { isDreamstimeVector, remoteTargetOf } from './remote-target.ts';
-import { UploadFailure } from './upload-failure.ts';
+import { failureCodeOf, UploadFailure } from './upload-failure.ts';
 import type { UploadFile } from './upload-file.ts';
 import type { UploadNews } from './upload-news.ts';
 import { requireCompanion, uploadVectorCompanion } from './vector-companion.ts';
@@ -44,7 +45,8 @@ export function createServerDelivery(dependencies: ServerDependencies) {
     async signIn({ job, log }: ClaimedUpload): Promise<UploadCredentials> {
       const login = await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind).catch((error) => {
         if (error?.code === 'ENOENT') return null;
-        throw error;
+        // As with a locked keychain: no other file could go either.
+        throw failureCodeOf(error) ? error : new UploadFailure(errorText(error), 'agency-connection');
       });
       if (!login?.username || !login.password) {
         const message = ui`Credentials required for ${job.agency}. Add and test them in Agency settings.`;

@@ -25,3 +25,9 @@ it.each<[string, Error, string, string]>([
 ])('tells %s in words for the user', (_, error, message, failureCode) => {
   expect(failureOf(error, 'Pond5')).toEqual({ message, failureCode });
 });
+
+it('takes a failed data connection of Shutterstock for the trouble of one file', () => {
+  const error = new ServerError('certificate', 'handshake failure (data socket)', 'EPROTO');
+  expect(failureOf(error, 'Shutterstock').failureCode).toBe('transfer');
+  expect(failureOf(error, 'Pond5').failureCode).toBe('agency-connection');
+});

@@ -30,7 +30,7 @@ export function failureOf(error: unknown, agency: string): { message: string; fa
           'Shutterstock’s FTPS data connection failed. Retry will check the remote temporary file and safely finalize a complete upload or restart an incomplete one.',
         )
       : message,
-    failureCode: failureCodeOf(error) ?? (isConnectionFailure(error) ? 'agency-connection' : 'transfer'),
+    failureCode: failureCodeOf(error) ?? (isOfAgency(error) && !isDataConnection ? 'agency-connection' : 'transfer'),
   };
 }
 
@@ -46,6 +46,10 @@ const PORTAL_CONNECTION =
 /** Whether the internet may be away. Web portals tell it in the words of the browser. */
 export const isConnectionFailure = (error: unknown): boolean =>
   isNetworkError(error) || PORTAL_CONNECTION.test(errorText(error));
+
+/** Whether every other file would fail as well: a server that refuses the login, for example, has seen none of them. */
+const isOfAgency = (error: unknown): boolean =>
+  isConnectionFailure(error) || (error instanceof ServerError && error.failure !== 'refused');
 
 /** In place of a code of the network or the browser. Null where the server has given its own reason. */
 function connectionProblem(error: unknown, agency: string): string | null {

@@ -175,6 +175,11 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         return true as const;
       });
     },
+
+    tryAgencyAtOnce: (_caller, agency) => {
+      resting.wake([agency]);
+      void processUploadQueue();
+    },
   };
 
   /** A job that was paused a moment ago may just be getting its final name on the server. */

@@ -66,6 +66,8 @@ export interface UploadQueue {
   /** Nobody is signed in any more. */
   lockForAccount(): void;
   isPaused(): boolean;
+  /** The user has entered a login anew: what waits for an agency need not wait any longer. */
+  tryAtOnce(): void;
   pendingUploads(): Promise<unknown>[];
 }
 
@@ -133,6 +135,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
       active.stop();
     },
     isPaused: () => state.uploadsPaused,
+    tryAtOnce: () => resting.wake(),
     pendingUploads: active.pending,
   };
 }

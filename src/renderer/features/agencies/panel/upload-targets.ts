@@ -12,6 +12,17 @@ export function readUploadTargets(): UploadTargets {
   return Object.fromEntries(stored.filter((entry): entry is [string, string[]] => Array.isArray(entry[1])));
 }
 
+/** A file keeps the user's choice under its new path, and leaves none to the next file of its old name. */
+export function moveUploadTargets(delivery: WorkspaceState['delivery'], moves: ReadonlyMap<AssetKey, AssetKey>): void {
+  const known = readUploadTargets();
+  const chosen = [...moves].filter(([from]) => known[from]);
+  if (chosen.length === 0) return;
+  const changes = new Map<AssetKey, string[] | null>(chosen.map(([from]) => [from, null]));
+  // Afterwards: files may have taken each other's names.
+  for (const [from, to] of chosen) changes.set(to, known[from] ?? null);
+  changeUploadTargets(delivery, changes);
+}
+
 /** Changes some assets' entries; both windows hold a copy, so what the other one has stored meanwhile stays. */
 export function changeUploadTargets(
   delivery: WorkspaceState['delivery'],

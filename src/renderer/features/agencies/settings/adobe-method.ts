@@ -44,7 +44,9 @@ export function createAdobeMethod({ api }: Pick<WorkspaceContext, 'api'>, connec
     /** Whoever signs in with the browser and has no other login wants to upload that way. */
     async preferBrowserWithoutSftp(): Promise<void> {
       const [login, method] = await Promise.all([api.getAdobeCredentialsStatus(), api.getAppPreference(PREFERENCE)]);
-      if (!login.configured && !login.error && method !== 'browser') await save('browser');
+      // With a locked keychain nobody knows of one.
+      const hasNone = login.secureStorageAvailable && !login.configured && !login.error;
+      if (hasNone && method !== 'browser') await save('browser');
     },
   };
 }

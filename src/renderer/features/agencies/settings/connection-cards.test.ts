@@ -9,6 +9,7 @@ import type {
 } from '../../../../shared/records/agency.ts';
 import type { WorkspaceBindings } from '../../../runtime/context.ts';
 import { createRendererContext } from '../../../runtime/create-context.ts';
+import { createAdobeMethod } from './adobe-method.ts';
 import { createConnections } from './agency-connections.ts';
 import { createBuiltInCards } from './built-in-cards.ts';
 import { createConnectionCards } from './connection-card.ts';
@@ -82,6 +83,24 @@ test('a new login can be tested while the system’s store of secrets is locked:
   const values = [...card.querySelectorAll('input')].map(({ value }) => value);
   expect(values).toEqual(['', '', 'ftps.example', '21']);
 });
+
+test.each<[string, CredentialStatus, number]>([
+  ['no other login', { configured: false, secureStorageAvailable: true }, 1],
+  ['a saved one', { configured: true, secureStorageAvailable: true }, 0],
+  ['perhaps one that is locked away', { configured: false, secureStorageAvailable: false }, 0],
+])(
+  'whoever is signed in to Adobe’s web site and has %s uploads that way only without another one',
+  async (_, status, saves) => {
+    const saveAppPreference = vi.fn(async () => true);
+    const { context, connections } = await open({
+      getAdobeCredentialsStatus: async () => status,
+      getAppPreference: async () => null,
+      saveAppPreference,
+    });
+    await createAdobeMethod(context, connections).preferBrowserWithoutSftp();
+    expect(saveAppPreference).toHaveBeenCalledTimes(saves);
+  },
+);
 
 test('one login is tested and saved at both servers of an agency that has two', async () => {
   const asked: string[] = [];

@@ -62,7 +62,9 @@ export function createInlineVideo(
     image.replaceWith(video);
     card.classList.add('has-player');
     video.addEventListener('loadedmetadata', () => actions.setCardMediaRatio(card, video));
-    for (const name of ['play', 'pause', 'ended']) video.addEventListener(name, () => showPlaying(card, video));
+    // Of a copy too, which may be there only after the user has given it up.
+    for (const name of ['loadeddata', 'play', 'pause', 'ended'])
+      video.addEventListener(name, () => showPlaying(card, video));
     return video;
   }
 

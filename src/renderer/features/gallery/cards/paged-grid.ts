@@ -54,7 +54,8 @@ export function createPagedGrid(
     showMatches(visible.length);
     deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);
     if (hadFocus) requestAnimationFrame(returnFocus);
-    if (isOtherAsset && !isShowcase()) actions.renderInspector();
+    // A showcase draws it too, unless it is empty.
+    if (isOtherAsset && (!isShowcase() || page.length === 0)) actions.renderInspector();
   }
 
   const isOpen = () => state.workspace.currentDirectory !== null || state.workspace.showingToRevise;
@@ -100,7 +101,7 @@ export function createPagedGrid(
   function showMatches(count: number): void {
     const { workspace, assets } = state;
     const subtitle = deps.$('#folder-subtitle');
-    if (!subtitle || !workspace.currentDirectory) return;
+    if (!subtitle || !isOpen()) return;
     const isComplete = count === assets.items.length;
     // The scan says how many it has found.
     if (isComplete && !state.scan.scanComplete && state.scan.scanHasVisibleAssets) return;
@@ -109,7 +110,8 @@ export function createPagedGrid(
     // "n assets marked for revision" stays until something is hidden.
     if (workspace.showingToRevise && isComplete && !showsMatches) return;
     showsMatches = workspace.showingToRevise && !isComplete;
-    const counted = workspace.showingToRevise ? 0 : (workspace.folderAssetCounts.get(workspace.currentDirectory) ?? 0);
+    const directory = workspace.showingToRevise ? null : workspace.currentDirectory;
+    const counted = workspace.folderAssetCounts.get(directory ?? '') ?? 0;
     setText(subtitle, notice ?? ui`${count} / ${Math.max(counted, assets.items.length)} assets match`);
   }
 

@@ -66,7 +66,13 @@ export function createAssetSettings({ bindings, state }: WorkspaceContext, parts
     }
     isEdited = false;
     const change = { aiSettings: isGlobal ? undefined : values, aiPresetId: undefined };
-    void bindings.changeAssets([owner], () => change, { inLibraryOnly: true });
+    const changed = owner;
+    void bindings
+      .changeAssets([changed], () => change, { inLibraryOnly: true })
+      .then(async ({ failed }) => {
+        if ((await failed).size === 0 || owner !== changed) return;
+        form.showMessage(ui`Could not save settings: ${ui('Database save failed')}`, true);
+      });
     onChange();
   }
 

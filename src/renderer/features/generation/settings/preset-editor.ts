@@ -164,10 +164,14 @@ export function createPresetEditor(context: WorkspaceContext, { presets, global 
       showStatus(ui`Saved locally, but could not save the preference: ${failure}`, true);
       return;
     }
-    await bindings.changeAssets(followersOf(preset.id), () => ({ aiSettings: preset.settings }), {
+    const { failed } = await bindings.changeAssets(followersOf(preset.id), () => ({ aiSettings: preset.settings }), {
       inLibraryOnly: true,
     });
-    showStatus(ui`Saved “${name}”.`);
+    const hasFailed = (await failed).size > 0;
+    // Another preset is open by now.
+    if (active !== preset.id) return;
+    const partly = ui`Saved “${name}”, but could not update every linked asset.`;
+    showStatus(hasFailed ? partly : ui`Saved “${name}”.`, hasFailed);
   }
 
   async function deletePreset(): Promise<void> {

@@ -66,7 +66,7 @@ export function createSourceSelectors({ bindings }: WorkspaceContext, parts: Par
     const assets = targets();
     const keys = assets.map(assetKey);
     const isSame = keys.length === shownTargets.length && keys.every((key, place) => key === shownTargets[place]);
-    shownTargets = keys;
+    if (!isSame) shownTargets = keys;
     const [first = GLOBAL, ...others] = assets.map(sources.sourceForAsset);
     const isMixed = others.some(({ value }) => value !== first.value);
     const source = isMixed ? MIXED : first;
@@ -92,11 +92,16 @@ export function createSourceSelectors({ bindings }: WorkspaceContext, parts: Par
       inLibraryOnly: true,
     });
     onChange();
-    await changing;
+    const { failed } = await changing;
     // Assets whose details had to be read first have changed only now.
     onChange();
+    const shown = shownTargets;
+    const hasFailed = (await failed).size > 0;
+    // The line speaks of other assets by now, or of another choice.
+    if (shown !== shownTargets || select.value !== chosen.value) return;
     const count = assets.length;
-    setText(status, count > 1 ? ui`${count} assets now use ${chosen.name}.` : ui`Using ${chosen.name}.`);
+    const done = count > 1 ? ui`${count} assets now use ${chosen.name}.` : ui`Using ${chosen.name}.`;
+    setText(status, hasFailed ? ui`Could not save AI settings source: ${ui('Database save failed')}` : done);
   }
 
   function settingsFrom({ type, preset }: AiSettingsSource, asset: AssetRecord): MetadataPatch {

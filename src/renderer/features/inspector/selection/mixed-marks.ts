@@ -70,7 +70,7 @@ export function createMixedMarks(): MixedMarks {
     text(host, text) {
       if (!host) return;
       const { textContent, title, translate } = host;
-      Object.assign(host, { textContent: text ?? MULTIPLE, title: '', translate: text === null });
+      Object.assign(host, { textContent: text ?? MULTIPLE, title: '', translate: text === null || translate });
       undo.push(() => Object.assign(host, { textContent, title, translate }));
     },
     clear() {

@@ -65,6 +65,14 @@ describe('several assets in the inspector', () => {
     expect(page.saves).toHaveLength(0);
   });
 
+  it('are described in the page’s language where they have the same in common', () => {
+    const page = open(['a.jpg', 'b.jpg'].map((name) => photo(name)));
+    const line = control('technical-line');
+    line.translate = true;
+    page.select(0, 1);
+    expect([line.textContent, line.translate]).toEqual(['JPG · 1.00 MB · Needs metadata', true]);
+  });
+
   it('get what is being typed for the whole folder, also those that its scan finds meanwhile', () => {
     const page = open(['a.jpg', 'b.jpg'].map((name) => photo(name)));
     const { assets, selection } = page.context.state;

@@ -21,15 +21,15 @@ export function gettyFields(metadata: AssetMetadata): MetadataPatch {
 
 export const gettyKeywordsOf = (metadata: AssetMetadata = {}): string[] => itemsOf(metadata.gettyKeywords).map(textOf);
 
-/** With title and description as they stand in the form: an approval remembers for which texts it was made. */
+/** With title and description as they stand in the form. */
 export function withFormTexts(metadata: AssetMetadata): AssetMetadata {
   const [title, description] = ['title-input', 'description-input'].map((id) => controlById(id)?.value);
   return { ...metadata, title: title ?? '', description: description ?? '' };
 }
 
-/** Fails at the limit. */
+/** Remembers for which title and description it was made. Fails at the limit. */
 export function approved(metadata: AssetMetadata, keyword: string, approval?: GettyApproval): MetadataPatch {
-  return gettyFields(approve(withFormTexts(metadata), [keyword], approval));
+  return gettyFields(approve(metadata, [keyword], approval));
 }
 
 /** Removes these keywords, and remembers that nothing automatic may bring them back. */

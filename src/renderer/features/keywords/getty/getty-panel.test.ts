@@ -45,6 +45,13 @@ it('takes terms as the dictionary writes them, others as the user’s own, and n
   expect([page.saves.length, page.saved.mock.calls.length]).toEqual([0, 2]);
 });
 
+it('says so when the library does not take a decision', async () => {
+  const page = open({}, { saveAssetState: async () => false });
+  await enter(page, 'sunset');
+  const status = () => document.querySelector('.getty-keyword-status')?.textContent;
+  await vi.waitFor(() => expect(status()).toBe('Could not save Getty keyword decisions.'));
+});
+
 it('remembers what was removed, until it is approved again', async () => {
   const page = open({ gettyKeywords: ['Sunset', 'Sea'], gettyKeywordRejections: ['x'] });
   click('[aria-label="Remove Sunset"]');

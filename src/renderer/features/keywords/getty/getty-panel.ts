@@ -76,14 +76,22 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
   function change(edit: (metadata: AssetMetadata) => MetadataPatch | null, options: ChangeOptions = {}): void {
     const asset = activeAsset(state);
     if (!asset) return;
-    const changing = bindings.changeAssets([assetKey(asset)], ({ metadata = {} }) => edit(metadata), {
+    const key = assetKey(asset);
+    const changing = bindings.changeAssets([key], ({ metadata = {} }) => edit(metadata), {
       inLibraryOnly: true,
       ...options,
     });
     draw();
-    // An asset whose details had to be read first has changed only now.
-    void changing.then(draw);
+    void changing.then(async ({ failed }) => {
+      // An asset whose details had to be read first has changed only now.
+      draw();
+      if ((await failed).size > 0 && shown === key) say(ui('Could not save Getty keyword decisions.'));
+    });
   }
+
+  /** The form of several assets does not hold the texts of one. */
+  const withTexts = (metadata: AssetMetadata) =>
+    state.selection.indexes.size <= 1 ? withFormTexts(metadata) : metadata;
 
   function approveTerm(keyword: string, origin?: 'custom'): void {
     const approval = origin && { origin };
@@ -95,7 +103,7 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
     }
     input.value = '';
     say('');
-    change((metadata) => approvedOrNot(metadata, keyword, approval));
+    change((metadata) => approvedOrNot(withTexts(metadata), keyword, approval));
   }
 
   function chip(metadata: AssetMetadata, keyword: string): HTMLElement {
@@ -175,8 +183,8 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
     },
     say,
     metadataNow(asset) {
-      const isShownAlone = activeAsset(state) === asset && state.selection.indexes.size <= 1;
-      return isShownAlone ? withFormTexts(asset.metadata ?? {}) : (asset.metadata ?? {});
+      const { metadata = {} } = asset;
+      return activeAsset(state) === asset ? withTexts(metadata) : metadata;
     },
   };
   return {

@@ -129,7 +129,8 @@ test('words that the library cannot take as the last window closes wait until th
   const ask = async () => {
     const box = await program.page('box.html');
     await box.locator('#detail', { hasText: /disk is full.*photo_3.jpg\s+Typed at the end/s }).waitFor();
-    await box.click('button.primary');
+    // Its window may go before the click has been reported.
+    await box.click('button.primary').catch(() => {});
     await until('the answer', async () => box.isClosed());
   };
   await ask();

@@ -24,6 +24,7 @@ import { createWorkerClient } from '../src/main/platform/worker-client.ts';
 import type { AssetMetadata, AssetRecord } from '../src/shared/records/asset.ts';
 import { compared, inMs, milliseconds, type PrintRow } from './figures.ts';
 import { growLibrary } from './large-folder.ts';
+import { collectGarbage } from './memory.ts';
 
 const PHOTOS = 600;
 const MANY_FILES = 20_000;
@@ -43,6 +44,8 @@ export async function run(print: PrintRow): Promise<void> {
   const service = createService(library);
   let longestPause = 0;
   const measured = async (work: () => unknown) => {
+    // The measurement's own, from the tools beside which it was taken.
+    collectGarbage();
     const delays = monitorEventLoopDelay({ resolution: 2 });
     delays.enable();
     const time = await milliseconds(work);

@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import type { Browser } from 'playwright-core';
 
 /** The browser frees what it held for a test tool within this time. */
@@ -11,6 +13,12 @@ const COLLECT_ON_SIGNAL = `
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc');
   process.on('SIGUSR2', () => collect());`;
+
+/** Frees at once what this process no longer needs: done later, it would be counted with what is measured. */
+export function collectGarbage(): void {
+  setFlagsFromString('--expose-gc');
+  runInNewContext('gc')();
+}
 
 /** The environment of a program whose own memory is to be measured. */
 export const measurable = {

@@ -126,17 +126,21 @@ test('words that the library cannot take as the last window closes wait until th
   await page.locator('#title-input').pressSequentially('Typed at the end');
   await page.close({ runBeforeUnload: true });
 
-  const ask = async () => {
+  const question = async () => {
     const box = await program.page('box.html');
     await box.locator('#detail', { hasText: /disk is full.*photo_3.jpg\s+Typed at the end/s }).waitFor();
+    return box;
+  };
+  const tryAgain = async (box: Page) => {
     // Its window may go before the click has been reported.
     await box.click('button.primary').catch(() => {});
     await until('the answer', async () => box.isClosed());
   };
-  await ask();
+  await tryAgain(await question());
+  const asked = await question();
   library.exec('DROP TRIGGER disk_is_full');
   library.close();
-  await ask();
+  await tryAgain(asked);
   expect(await program.ended).toBe(0);
   expect(titlesInFiles()).toContain('photo_3.jpg\tTyped at the end');
 });

@@ -310,6 +310,7 @@ describe('what the user changes during a scan', () => {
     fixture.tags.set(await fixture.photo('a.jpg', 'red'), { title: 'Red' });
     await fixture.scan();
     const photo = await fixture.photo('a.jpg', 'blue', 80);
+    fixture.tags.set(photo, { title: 'Blue' });
     fixture.embedded.readEmbeddedRecords.mockImplementationOnce(async () => {
       const [asset] = fixture.shown() as [AssetRecord];
       const metadata = { title: 'Typed', category: 'Nature' };

@@ -73,7 +73,6 @@ test('the gallery shows a name given in the detached inspector, and stays with t
   await inspector.page.keyboard.press('Enter');
   await workspace.page.locator('.asset-card').nth(2).click();
   await workspace.page.locator('[data-asset-name="renamed.jpg"]').waitFor();
-  await expect.poll(() => inspector.calls('notifyAssetSelection')).toHaveLength(1);
   expect(await workspace.page.locator('.asset-card.selected').getAttribute('data-asset-name')).toBe(names[2]);
   expect(await name.textContent()).toBe(names[2]);
   expect([workspace.complaints, inspector.complaints]).toEqual([[], []]);

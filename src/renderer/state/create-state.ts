@@ -43,7 +43,7 @@ export function createRendererState(): WorkspaceState {
       pendingInspectorPaths: null,
       detachedActiveInspectorPath: null,
       detachedInspectorSelectionPaths: null,
-      agreedSelection: null,
+      toldSelection: null,
       awaitsGallery: false,
       originalImageFitObserver: null,
     },

@@ -2,9 +2,8 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { type AssetKey, assetIndex, assetKey } from '../../runtime/keys.ts';
+import { type AssetKey, assetKey } from '../../runtime/keys.ts';
 import { changedNotice } from '../../runtime/toasts.ts';
-import { activeAsset } from '../../state/selected-assets.ts';
 
 export const groupIdOf = ({ metadata }: AssetRecord): string => metadata?.colorGroupId ?? '';
 
@@ -25,7 +24,6 @@ export function createColorGroupAssignment(
 
   /** One after another. When the page closes meanwhile, the others are sent at once. */
   async function give(groups: ReadonlyMap<AssetRecord, string>): Promise<void> {
-    const shown = bindings.getVisibleAssets();
     const waiting = new Map(groups);
     const sendWaiting = () => {
       for (const [asset, id] of waiting) void giveOne(asset, id);
@@ -37,23 +35,8 @@ export function createColorGroupAssignment(
     }
     window.removeEventListener('beforeunload', sendWaiting);
     onDone();
-    const goesOn = stayNear(shown);
     // Of a save that a later one overtook, nobody else tells the cards.
     actions.renderGrid();
-    if (goesOn) actions.renderInspector();
-  }
-
-  /** When the active asset leaves the filtered gallery, the one after it is next, or the last one. */
-  function stayNear(shown: readonly AssetRecord[]): boolean {
-    const active = activeAsset(state);
-    const left = new Set(bindings.getVisibleAssets());
-    if (!active || left.has(active)) return false;
-    const place = shown.indexOf(active);
-    const next = shown.slice(place).find((asset) => left.has(asset)) ?? shown.findLast((asset) => left.has(asset));
-    if (!next) return false;
-    const index = assetIndex(state.assets.items.indexOf(next));
-    Object.assign(state.selection, { index, anchor: index, indexes: new Set([index]) });
-    return true;
   }
 
   /**

@@ -129,16 +129,6 @@ test('a folder whose disk is away shows what is remembered, and a click finds it
   expect(api.loadDirectory).toHaveBeenCalledOnce();
 });
 
-test('of the remembered files the first on screen is selected', async () => {
-  const remembered = ['2020', '2024', '2022'].map((year) => ({
-    ...assetAt(`/a/${year}.jpg`),
-    modified: `${year}-01-01`,
-  }));
-  const { library, selected } = openLibrary([folder('/a')], { getCachedDirectoryAssets: async () => remembered });
-  await library.selectTreeFolder('/a');
-  expect(selected()).toEqual(['2024.jpg']);
-});
-
 test('a removed folder comes back to its place with its queue entries, its marks and what was open', async () => {
   const opened = openLibrary([folder('/a'), folder('/b', folder('/b/1')), folder('/c')]);
   const { files, library, mark, preferences, selected, shown, state } = opened;

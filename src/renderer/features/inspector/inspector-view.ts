@@ -8,7 +8,6 @@ import type { MetadataDependencies } from '../metadata/dependencies.ts';
 import { createDetailsRequest } from '../records/missing-details.ts';
 import { nameElement, showFirstUpload, showHeading, showNoAsset, showTechnicalLine } from './asset-heading.ts';
 import { createInspectorPreview } from './inspector-preview.ts';
-import type { SelectionMessage } from './second-window/selection-message.ts';
 import { showTechnicalCard } from './technical-card.ts';
 
 /** The editable part of the inspector, filled and read by the metadata controller. */
@@ -28,7 +27,7 @@ export function createInspectorView(
   context: WorkspaceContext,
   deps: MetadataDependencies,
   editor: InspectorEditor,
-  selectionMessage: SelectionMessage,
+  tellSelection: () => void,
 ): () => void {
   const { actions, extensions, state } = context;
   const showPreview = createInspectorPreview(context, deps);
@@ -47,7 +46,6 @@ export function createInspectorView(
     showPreview(asset);
     const [issue] = deps.filenameRuleIssues(asset);
     showHeading(asset, issue?.reason, state.workspace.toRevisePaths.has(assetKey(asset)));
-    selectionMessage.send();
 
     const type = document.getElementById('preview-type');
     if (type) type.textContent = asset.isVideo ? ui('VIDEO') : asset.type;
@@ -83,6 +81,7 @@ export function createInspectorView(
     const inspector = document.querySelector('.inspector');
     const asset = activeAsset(state);
     editor.commitEdits(asset);
+    tellSelection();
     if (!inspector) return;
     const name = nameElement();
     if (name) name.ondblclick = renameActive;

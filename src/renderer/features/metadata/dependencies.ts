@@ -16,12 +16,10 @@ export interface MetadataDependencies
       | 'showMissingAssetPlaceholder'
       | 'enableVideoProxyFallback'
       | 'refreshDrawnAsset'
-      | 'renderCardDelivery'
       | 'refreshMetadataGallery'
     >,
     Pick<DeliveryRules, 'deliveryKey' | 'getDeliveryState' | 'agencyDeliveryStatus' | 'filenameRuleIssues'> {
   $: Query;
-  grid: HTMLElement;
   /** This window is the detached inspector. */
   inspectorPopout: boolean;
   markInspectorReadyWhenInitialized(): void;

@@ -112,7 +112,6 @@ function dependencies(messages: string[]): MetadataDependencies {
   const nothing = vi.fn();
   return {
     $: (selector) => document.querySelector(selector),
-    grid: document.createElement('div'),
     inspectorPopout: false,
     markInspectorReadyWhenInitialized: nothing,
     applyPendingInspectorSelection: () => false,
@@ -127,7 +126,6 @@ function dependencies(messages: string[]): MetadataDependencies {
     showMissingAssetPlaceholder: nothing,
     enableVideoProxyFallback: nothing,
     refreshDrawnAsset: nothing,
-    renderCardDelivery: () => document.createElement('div'),
     refreshMetadataGallery: nothing,
     deliveryKey: ({ path }) => path,
     getDeliveryState: ({ delivery = {} }) => delivery,

@@ -62,9 +62,7 @@ export function createShowcase(
       grid.replaceChildren(emptyNote(state));
       return;
     }
-    // The active asset may be filtered out while the user is still typing into its form.
     const active = activeAsset(state) ?? (list[0] as AssetRecord);
-    state.selection.index = assetIndex(state.assets.items.indexOf(active));
     const isNew = !hero() || !filmstrip();
     if (isNew) grid.replaceChildren(createHero(), createFilmstrip());
     // After the cards have gone: it measures the gallery, and the browser would lay all of them out once more.

@@ -1,18 +1,5 @@
 /** The addresses of the services the program talks to. Reserved names stand where no real one was given. */
 
-/** Where the agencies take uploads. Empty where that is not known: the user fills it in. */
-export const agencyHosts = Object.freeze({
-  Shutterstock: 'ftps.shutterstock.com',
-  'Adobe Stock': 'sftp.contributor.adobestock.com',
-  Pond5: 'ftp.pond5.com',
-  VideoHive: 'ftp.marketplace.envato.com',
-  Dreamstime: 'upload.dreamstime.com',
-  Depositphotos: 'ftp.depositphotos.com',
-  '123RF': 'ftp.123rf.com',
-  '123RF Video': 'video.ftp.123rf.com',
-  Storyblocks: '',
-});
-
 /** Asked in turn to tell an internet outage from a failing server. */
 export const connectivityProbes: readonly string[] = [
   'https://www.gstatic.com/generate_204',

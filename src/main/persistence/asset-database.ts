@@ -70,7 +70,6 @@ function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Librar
   const previews = createDepositphotosPreviews(context);
   const companions = createCompanionFiles();
   const eligibility = createMediaEligibility({
-    agencyNames,
     companions,
     getDepositphotosPreview: previews.getDepositphotosPreview,
   });

@@ -15,151 +15,56 @@ export const translations: TranslationTable = {
   Copy: ['Copiar', 'Kopiëren', 'Kopieren'],
   Paste: ['Pegar', 'Plakken', 'Einfügen'],
   Reload: ['Recargar', 'Opnieuw laden', 'Neu laden'],
-  'Toggle Developer Tools': [
-    'Mostrar u ocultar herramientas de desarrollo',
-    'Ontwikkelaarstools tonen of verbergen',
-    'Entwicklerwerkzeuge ein- oder ausblenden',
-  ],
-  'Toggle full screen': [
-    'Activar o desactivar pantalla completa',
-    'Volledig scherm in- of uitschakelen',
-    'Vollbild ein- oder ausschalten',
-  ],
+  'Toggle Developer Tools': ['Mostrar u ocultar herramientas de desarrollo', 'Ontwikkelaarstools tonen of verbergen', 'Entwicklerwerkzeuge ein- oder ausblenden'],
+  'Toggle full screen': ['Activar o desactivar pantalla completa', 'Volledig scherm in- of uitschakelen', 'Vollbild ein- oder ausschalten'],
   'Open asset folder…': ['Abrir carpeta de archivos…', 'Bestandsmap openen…', 'Dateiordner öffnen…'],
 
   // Quitting while work is running
   Cancel: ['Cancelar', 'Annuleren', 'Abbrechen'],
   'Quit anyway': ['Salir de todos modos', 'Toch afsluiten', 'Trotzdem beenden'],
   'Quit Ferlane?': ['¿Salir de Ferlane?', 'Ferlane afsluiten?', 'Ferlane beenden?'],
-  'An upload or metadata generation is still running and will be interrupted.': [
-    'Todavía hay una subida o una generación de metadatos en curso y se interrumpirá.',
-    'Er wordt nog geüpload of er worden nog metadata gegenereerd. Dit wordt onderbroken.',
-    'Ein Upload oder eine Metadaten-Generierung läuft noch und wird unterbrochen.',
-  ],
+  'An upload or metadata generation is still running and will be interrupted.': ['Todavía hay una subida o una generación de metadatos en curso y se interrumpirá.', 'Er wordt nog geüpload of er worden nog metadata gegenereerd. Dit wordt onderbroken.', 'Ein Upload oder eine Metadaten-Generierung läuft noch und wird unterbrochen.'],
 
-  'Some of your changes could not be saved.': [
-    'Algunos de tus cambios no se pudieron guardar.',
-    'Sommige wijzigingen konden niet worden opgeslagen.',
-    'Einige Ihrer Änderungen konnten nicht gespeichert werden.',
-  ],
-  'Solve the problem, for example by freeing disk space, then try again. If you quit now, these changes are lost:': [
-    'Soluciona el problema, por ejemplo liberando espacio en disco, y vuelve a intentarlo. Si sales ahora, se perderán estos cambios:',
-    'Los het probleem op, bijvoorbeeld door schijfruimte vrij te maken, en probeer het opnieuw. Als je nu afsluit, gaan deze wijzigingen verloren:',
-    'Beheben Sie das Problem, zum Beispiel indem Sie Speicherplatz freigeben, und versuchen Sie es erneut. Wenn Sie jetzt beenden, gehen diese Änderungen verloren:',
-  ],
+  'Some of your changes could not be saved.': ['Algunos de tus cambios no se pudieron guardar.', 'Sommige wijzigingen konden niet worden opgeslagen.', 'Einige Ihrer Änderungen konnten nicht gespeichert werden.'],
+  'Solve the problem, for example by freeing disk space, then try again. If you quit now, these changes are lost:': ['Soluciona el problema, por ejemplo liberando espacio en disco, y vuelve a intentarlo. Si sales ahora, se perderán estos cambios:', 'Los het probleem op, bijvoorbeeld door schijfruimte vrij te maken, en probeer het opnieuw. Als je nu afsluit, gaan deze wijzigingen verloren:', 'Beheben Sie das Problem, zum Beispiel indem Sie Speicherplatz freigeben, und versuchen Sie es erneut. Wenn Sie jetzt beenden, gehen diese Änderungen verloren:'],
   'Try again': ['Intentar de nuevo', 'Opnieuw proberen', 'Erneut versuchen'],
 
   // An interrupted metadata write
-  'Recover interrupted metadata write': [
-    'Recuperar una escritura de metadatos interrumpida',
-    'Onderbroken schrijven van metadata herstellen',
-    'Unterbrochenes Schreiben von Metadaten wiederherstellen',
-  ],
-  'A metadata temporary file already exists.': [
-    'Ya existe un archivo temporal de metadatos.',
-    'Er bestaat al een tijdelijk metadatabestand.',
-    'Es ist bereits eine temporäre Metadatendatei vorhanden.',
-  ],
-  'Preserve temporary file and retry': [
-    'Conservar el archivo temporal y reintentar',
-    'Tijdelijk bestand bewaren en opnieuw proberen',
-    'Temporäre Datei behalten und erneut versuchen',
-  ],
-  'The temporary file will be preserved at:': [
-    'El archivo temporal se conservará en:',
-    'Het tijdelijke bestand wordt bewaard in:',
-    'Die temporäre Datei wird hier aufbewahrt:',
-  ],
-  'Close other applications that may be writing this image before continuing. Ferlane cannot confirm who created this temporary file.':
-    [
-      'Antes de continuar, cierra otras aplicaciones que puedan estar escribiendo en esta imagen. Ferlane no puede confirmar quién creó este archivo temporal.',
-      'Sluit andere programma’s die mogelijk naar deze afbeelding schrijven voordat je doorgaat. Ferlane kan niet nagaan wie dit tijdelijke bestand heeft gemaakt.',
-      'Schließen Sie vor dem Fortfahren andere Programme, die möglicherweise in dieses Bild schreiben. Ferlane kann nicht feststellen, wer diese temporäre Datei erstellt hat.',
-    ],
-  'The original image will be kept, and saving its existing metadata will be retried once. No new AI generation is requested.':
-    [
-      'La imagen original se conservará y se intentará guardar sus metadatos existentes una vez más. No se solicita ninguna nueva generación con IA.',
-      'De oorspronkelijke afbeelding blijft behouden en het opslaan van de bestaande metadata wordt één keer opnieuw geprobeerd. Er wordt geen nieuwe AI-generatie aangevraagd.',
-      'Das Originalbild bleibt erhalten, und das Speichern seiner vorhandenen Metadaten wird einmal wiederholt. Es wird keine neue KI-Generierung angefordert.',
-    ],
+  'Recover interrupted metadata write': ['Recuperar una escritura de metadatos interrumpida', 'Onderbroken schrijven van metadata herstellen', 'Unterbrochenes Schreiben von Metadaten wiederherstellen'],
+  'A metadata temporary file already exists.': ['Ya existe un archivo temporal de metadatos.', 'Er bestaat al een tijdelijk metadatabestand.', 'Es ist bereits eine temporäre Metadatendatei vorhanden.'],
+  'Preserve temporary file and retry': ['Conservar el archivo temporal y reintentar', 'Tijdelijk bestand bewaren en opnieuw proberen', 'Temporäre Datei behalten und erneut versuchen'],
+  'The temporary file will be preserved at:': ['El archivo temporal se conservará en:', 'Het tijdelijke bestand wordt bewaard in:', 'Die temporäre Datei wird hier aufbewahrt:'],
+  'Close other applications that may be writing this image before continuing. Ferlane cannot confirm who created this temporary file.': ['Antes de continuar, cierra otras aplicaciones que puedan estar escribiendo en esta imagen. Ferlane no puede confirmar quién creó este archivo temporal.', 'Sluit andere programma’s die mogelijk naar deze afbeelding schrijven voordat je doorgaat. Ferlane kan niet nagaan wie dit tijdelijke bestand heeft gemaakt.', 'Schließen Sie vor dem Fortfahren andere Programme, die möglicherweise in dieses Bild schreiben. Ferlane kann nicht feststellen, wer diese temporäre Datei erstellt hat.'],
+  'The original image will be kept, and saving its existing metadata will be retried once. No new AI generation is requested.': ['La imagen original se conservará y se intentará guardar sus metadatos existentes una vez más. No se solicita ninguna nueva generación con IA.', 'De oorspronkelijke afbeelding blijft behouden en het opslaan van de bestaande metadata wordt één keer opnieuw geprobeerd. Er wordt geen nieuwe AI-generatie aangevraagd.', 'Das Originalbild bleibt erhalten, und das Speichern seiner vorhandenen Metadaten wird einmal wiederholt. Es wird keine neue KI-Generierung angefordert.'],
 
   // A file that the library knows from another place
   'Duplicate asset found': ['Archivo duplicado encontrado', 'Dubbel bestand gevonden', 'Doppelte Datei gefunden'],
   'Existing record:': ['Registro existente:', 'Bestaande vermelding:', 'Vorhandener Eintrag:'],
   'New location:': ['Nueva ubicación:', 'Nieuwe locatie:', 'Neuer Speicherort:'],
-  'Which metadata should the app retain for the matched asset?': [
-    '¿Qué metadatos debe conservar la aplicación para el archivo coincidente?',
-    'Welke metadata moet de app voor het overeenkomende bestand behouden?',
-    'Welche Metadaten soll die App für die übereinstimmende Datei behalten?',
-  ],
-  'Keep existing metadata': [
-    'Conservar los metadatos existentes',
-    'Bestaande metadata behouden',
-    'Vorhandene Metadaten behalten',
-  ],
-  'Use metadata from new location': [
-    'Usar los metadatos de la nueva ubicación',
-    'Metadata van de nieuwe locatie gebruiken',
-    'Metadaten vom neuen Speicherort verwenden',
-  ],
+  'Which metadata should the app retain for the matched asset?': ['¿Qué metadatos debe conservar la aplicación para el archivo coincidente?', 'Welke metadata moet de app voor het overeenkomende bestand behouden?', 'Welche Metadaten soll die App für die übereinstimmende Datei behalten?'],
+  'Keep existing metadata': ['Conservar los metadatos existentes', 'Bestaande metadata behouden', 'Vorhandene Metadaten behalten'],
+  'Use metadata from new location': ['Usar los metadatos de la nueva ubicación', 'Metadata van de nieuwe locatie gebruiken', 'Metadaten vom neuen Speicherort verwenden'],
   'Keep both separate': ['Ambos por separado', 'Beide gescheiden houden', 'Beide getrennt behalten'],
-  'Use this option for all remaining matches in this scan': [
-    'Usar esta opción para las demás coincidencias de este análisis',
-    'Deze optie gebruiken voor alle overige overeenkomsten in deze scan',
-    'Diese Option für alle weiteren Übereinstimmungen dieses Scans verwenden',
-  ],
-  'Matching items in this batch:': [
-    'Elementos coincidentes en este lote:',
-    'Overeenkomende items in deze reeks:',
-    'Übereinstimmende Elemente in diesem Durchgang:',
-  ],
+  'Use this option for all remaining matches in this scan': ['Usar esta opción para las demás coincidencias de este análisis', 'Deze optie gebruiken voor alle overige overeenkomsten in deze scan', 'Diese Option für alle weiteren Übereinstimmungen dieses Scans verwenden'],
+  'Matching items in this batch:': ['Elementos coincidentes en este lote:', 'Overeenkomende items in deze reeks:', 'Übereinstimmende Elemente in diesem Durchgang:'],
 
   // Saving exports
-  'Export previous upload CSVs': [
-    'Exportar los CSV de subidas anteriores',
-    'CSV’s van eerdere uploads exporteren',
-    'CSV-Dateien früherer Uploads exportieren',
-  ],
+  'Export previous upload CSVs': ['Exportar los CSV de subidas anteriores', 'CSV’s van eerdere uploads exporteren', 'CSV-Dateien früherer Uploads exportieren'],
   'Export metadata CSV': ['Exportar CSV de metadatos', 'CSV met metadata exporteren', 'Metadaten-CSV exportieren'],
   'ZIP archive': ['Archivo ZIP', 'ZIP-archief', 'ZIP-Archiv'],
   'CSV spreadsheet': ['Hoja de cálculo CSV', 'CSV-spreadsheet', 'CSV-Tabelle'],
 
   // A start that failed
-  'Ferlane could not start': [
-    'Ferlane no se pudo iniciar',
-    'Ferlane kon niet worden gestart',
-    'Ferlane konnte nicht gestartet werden',
-  ],
-  'The app could not initialize its local database or complete startup.': [
-    'La aplicación no pudo inicializar su base de datos local o completar el inicio.',
-    'De app kon de lokale database niet initialiseren of het opstarten niet voltooien.',
-    'Die App konnte ihre lokale Datenbank nicht initialisieren oder den Start nicht abschließen.',
-  ],
+  'Ferlane could not start': ['Ferlane no se pudo iniciar', 'Ferlane kon niet worden gestart', 'Ferlane konnte nicht gestartet werden'],
+  'The app could not initialize its local database or complete startup.': ['La aplicación no pudo inicializar su base de datos local o completar el inicio.', 'De app kon de lokale database niet initialiseren of het opstarten niet voltooien.', 'Die App konnte ihre lokale Datenbank nicht initialisieren oder den Start nicht abschließen.'],
   'Database:': ['Base de datos:', 'Database:', 'Datenbank:'],
   'Error:': ['Error:', 'Fout:', 'Fehler:'],
   'Available disk space:': ['Espacio disponible en disco:', 'Beschikbare schijfruimte:', 'Verfügbarer Speicherplatz:'],
-  'Disk space is low. Free some space and restart Ferlane.': [
-    'Queda poco espacio en disco. Libera espacio y reinicia Ferlane.',
-    'Er is weinig schijfruimte. Maak ruimte vrij en start Ferlane opnieuw.',
-    'Der Speicherplatz ist knapp. Geben Sie Speicherplatz frei und starten Sie Ferlane neu.',
-  ],
-  'Check that the database folder is writable and the disk has free space. Existing database files have not been deleted or replaced.':
-    [
-      'Comprueba que se pueda escribir en la carpeta de la base de datos y que el disco tenga espacio libre. Los archivos de base de datos existentes no se han eliminado ni reemplazado.',
-      'Controleer of er in de databasemap kan worden geschreven en of de schijf vrije ruimte heeft. Bestaande databasebestanden zijn niet verwijderd of vervangen.',
-      'Prüfen Sie, ob der Datenbankordner beschreibbar ist und der Datenträger freien Speicherplatz hat. Vorhandene Datenbankdateien wurden nicht gelöscht oder ersetzt.',
-    ],
+  'Disk space is low. Free some space and restart Ferlane.': ['Queda poco espacio en disco. Libera espacio y reinicia Ferlane.', 'Er is weinig schijfruimte. Maak ruimte vrij en start Ferlane opnieuw.', 'Der Speicherplatz ist knapp. Geben Sie Speicherplatz frei und starten Sie Ferlane neu.'],
+  'Check that the database folder is writable and the disk has free space. Existing database files have not been deleted or replaced.': ['Comprueba que se pueda escribir en la carpeta de la base de datos y que el disco tenga espacio libre. Los archivos de base de datos existentes no se han eliminado ni reemplazado.', 'Controleer of er in de databasemap kan worden geschreven en of de schijf vrije ruimte heeft. Bestaande databasebestanden zijn niet verwijderd of vervangen.', 'Prüfen Sie, ob der Datenbankordner beschreibbar ist und der Datenträger freien Speicherplatz hat. Vorhandene Datenbankdateien wurden nicht gelöscht oder ersetzt.'],
 
   // A full disk
   'Disk is full': ['El disco está lleno', 'De schijf is vol', 'Der Datenträger ist voll'],
-  'The disk is full, so Ferlane could not save your changes.': [
-    'El disco está lleno y Ferlane no pudo guardar tus cambios.',
-    'De schijf is vol. Daarom kon Ferlane je wijzigingen niet opslaan.',
-    'Der Datenträger ist voll. Ferlane konnte Ihre Änderungen daher nicht speichern.',
-  ],
-  'Free some space on your Mac. Your existing data has not been changed.': [
-    'Libera espacio en tu Mac. Tus datos existentes no se han modificado.',
-    'Maak ruimte vrij op je Mac. Je bestaande gegevens zijn niet gewijzigd.',
-    'Geben Sie Speicherplatz auf Ihrem Mac frei. Ihre vorhandenen Daten wurden nicht verändert.',
-  ],
+  'The disk is full, so Ferlane could not save your changes.': ['El disco está lleno y Ferlane no pudo guardar tus cambios.', 'De schijf is vol. Daarom kon Ferlane je wijzigingen niet opslaan.', 'Der Datenträger ist voll. Ferlane konnte Ihre Änderungen daher nicht speichern.'],
+  'Free some space on your Mac. Your existing data has not been changed.': ['Libera espacio en tu Mac. Tus datos existentes no se han modificado.', 'Maak ruimte vrij op je Mac. Je bestaande gegevens zijn niet gewijzigd.', 'Geben Sie Speicherplatz auf Ihrem Mac frei. Ihre vorhandenen Daten wurden nicht verändert.'],
 };

@@ -16,20 +16,8 @@ export const agencyDetailStrings: TranslationTable = {
   'Dreamstime subcategory': ['Subcategoría de Dreamstime', 'Dreamstime-subcategorie', 'Dreamstime-Unterkategorie'],
   'Ferlane category': ['Categoría de Ferlane', 'Ferlane-categorie', 'Ferlane-Kategorie'],
   'Upload to /video.': ['Subir a /video.', 'Upload naar /video.', 'Nach /video hochladen.'],
-  'VideoHive / Envato stock footage': [
-    'Vídeo de archivo de VideoHive / Envato',
-    'VideoHive / Envato-stockvideo',
-    'Stockvideo von VideoHive / Envato',
-  ],
-  'Photo / raster illustration': [
-    'Foto / ilustración rasterizada',
-    'Foto / rasterillustratie',
-    'Foto / Rasterillustration',
-  ],
+  'VideoHive / Envato stock footage': ['Vídeo de archivo de VideoHive / Envato', 'VideoHive / Envato-stockvideo', 'Stockvideo von VideoHive / Envato'],
+  'Photo / raster illustration': ['Foto / ilustración rasterizada', 'Foto / rasterillustratie', 'Foto / Rasterillustration'],
   'Encoding attribute': ['Atributo de codificación', 'Coderingskenmerk', 'Kodierungsattribut'],
-  'Suggested category pairs': [
-    'Pares de categorías sugeridos',
-    'Voorgestelde categorieparen',
-    'Vorgeschlagene Kategoriepaare',
-  ],
+  'Suggested category pairs': ['Pares de categorías sugeridos', 'Voorgestelde categorieparen', 'Vorgeschlagene Kategoriepaare'],
 };

@@ -11,9 +11,5 @@ export const attributeStrings: TranslationTable = {
   'Move {1} down': ['Bajar {1}', '{1} omlaag verplaatsen', '{1} nach unten verschieben'],
   'Play {1}': ['Reproducir {1}', 'Afspelen {1}', 'Abspielen {1}'],
   'Pause {1}': ['Pausar {1}', 'Pauzeren {1}', 'Pausieren {1}'],
-  'Add {1} to editing queue': [
-    'Añadir {1} a la cola de edición',
-    '{1} aan de bewerkwachtrij toevoegen',
-    '{1} zur Bearbeitungswarteschlange hinzufügen',
-  ],
+  'Add {1} to editing queue': ['Añadir {1} a la cola de edición', '{1} aan de bewerkwachtrij toevoegen', '{1} zur Bearbeitungswarteschlange hinzufügen'],
 };

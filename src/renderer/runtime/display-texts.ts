@@ -1,5 +1,4 @@
 import { ui } from '../../shared/ui.ts';
-import { requirementTexts } from '../translation/agency-messages.ts';
 import { translatePage } from '../translation/page-translator.ts';
 import { translateText } from '../translation/translate-text.ts';
 import { showConfirmDialog } from './confirm-dialog.ts';
@@ -16,7 +15,6 @@ export function initialize({ actions, extensions }: WorkspaceContext): void {
       confirmLabel: inPageLanguage(ui('Continue')),
       cancelLabel: inPageLanguage(ui('Cancel')),
     });
-  extensions.agencyRequirementTexts = requirementTexts;
   translateFieldErrors();
   translatePage(() => {
     // Dates and numbers are written in the page's language by those who show them.

@@ -51,8 +51,3 @@ export const amazingAerialMessages: TranslationTable = {
   'requires known photo dimensions.': ['{a} requiere dimensiones de foto conocidas.', '{a} vereist bekende fotoafmetingen.', '{a} erfordert bekannte Fotoabmessungen.'],
   'photos must be at least 3000 × 3000 pixels.': ['Las fotos de {a} deben tener al menos 3000 × 3000 píxeles.', 'Foto’s voor {a} moeten minimaal 3000 × 3000 pixels zijn.', 'Fotos für {a} müssen mindestens 3000 × 3000 Pixel groß sein.'],
 };
-
-const byAgency = new Map(Object.entries({ '123RF': agencyMessages, Storyblocks: agencyMessages, AmazingAerials: amazingAerialMessages }).map(([agency, messages]) => [agency, new Map(Object.entries(messages))]));
-
-/** An agency's messages, as the inspector's flags look them up. */
-export const requirementTexts = (agency: string) => byAgency.get(agency);

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { accountStrings } from '../../shared/translation/account-texts.ts';
 import type { TranslationTable } from '../../shared/translation/table.ts';
-import { translateRequirement } from '../features/agencies/requirements/requirement-translation.ts';
 import { agencyMessages, amazingAerialMessages } from './agency-messages.ts';
 import { attributeStrings } from './attribute-strings.ts';
 import { textsOfProgram } from './marked-texts.fixture.ts';
@@ -17,15 +16,12 @@ test('every text that the program shows has a translation', () => {
   expect(missing.map(({ text, place }) => `${place} ${text}`)).toEqual([]);
 });
 
-/** A text with parts is tried with numbers and with names in them. What agencies ask for is in English and Spanish. */
+/** A text with parts is tried with numbers and with names in them. */
 function isTranslated(text: string): boolean {
   if (known.has(text)) return true;
   const samples = ['3', 'xyz', 'SVG'].map((part) => text.trim().replace(/\{\d\}/g, part));
-  return samples.some(
-    (sample) =>
-      ['es', 'nl', 'de'].some(
-        (to) => translateText(sample, to) !== sample || translateAttribute(sample, to) !== sample,
-      ) || translateRequirement(sample, 'es') !== sample,
+  return samples.some((sample) =>
+    ['es', 'nl', 'de'].every((to) => translateText(sample, to) !== sample || translateAttribute(sample, to) !== sample),
   );
 }
 

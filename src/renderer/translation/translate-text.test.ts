@@ -32,6 +32,20 @@ test.each([
     'Photo must be 2–170 MP. Both dimensions must be at least 1200 px.',
     'La foto debe tener entre 2 y 170 MP. Ambas dimensiones deben tener al menos 1200 px.',
   ],
+  ['es', 'Shutterstock: Photo must be at least 4 MP.', 'Shutterstock: La foto debe tener al menos 4 MP.'],
+  [
+    'nl',
+    'Shutterstock / Pond5: Use sRGB or Adobe RGB (1998).',
+    'Shutterstock / Pond5: Gebruik sRGB of Adobe RGB (1998).',
+  ],
+  ['es', 'Depositphotos allows at most 4096 MB per video.', 'Depositphotos: permite como máximo 4096 MB por vídeo.'],
+  [
+    'es',
+    'Pond5: This resolution/orientation has a 6 GB maximum.',
+    'Pond5: Esta resolución y orientación tienen un máximo de 6 GB.',
+  ],
+  ['de', '123RF: requires at least 720p.', '123RF erfordert mindestens 720p.'],
+  ['es', 'Pond5: Something new.', 'Pond5: Something new.'],
   ['nl', 'Log in before sending a bug report.', 'Meld je aan voor het verzenden van een rapport.'],
   ['de', 'A sentence nobody knows', 'A sentence nobody knows'],
 ])('%s: %s', (language, english, expected) => {

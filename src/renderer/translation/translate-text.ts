@@ -1,7 +1,7 @@
+import { agencies } from '../../shared/agencies/index.ts';
 import { accountStrings, translateAccountText } from '../../shared/translation/account-texts.ts';
-import { rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
+import { literal, rule, type TextRule, translateWithRules } from '../../shared/translation/rule.ts';
 import { localeIndex, type Translations } from '../../shared/translation/table.ts';
-import { translateRequirement } from '../features/agencies/requirements/requirement-translation.ts';
 import { attributeStrings } from './attribute-strings.ts';
 import { phraseRules, statusRule, translatePieces, usageRule } from './phrase-rules.ts';
 import { uiStrings } from './ui-strings.ts';
@@ -50,7 +50,11 @@ export const lookUp = remembered((source, language) => {
   const text = folded(source);
   const index = localeIndex(language) ?? 0;
   return (
-    texts.get(text)?.[index] ?? accountText(text, language) ?? byRule(text, language) ?? requirement(text, language)
+    texts.get(text)?.[index] ??
+    accountText(text, language) ??
+    byRule(text, language) ??
+    objection(text, language) ??
+    bySentence(text, language)
   );
 });
 
@@ -59,12 +63,23 @@ function accountText(text: string, language: string): string | undefined {
   return translated === text ? undefined : translated;
 }
 
-/** What agencies object to in a file, where it is known in that language. One objection may follow another. */
-function requirement(text: string, language: string): string | undefined {
-  const whole = translateRequirement(text, language);
-  if (whole !== text) return whole;
-  const sentences = text.split(/(?<=\.) /).map((sentence) => translateRequirement(sentence, language));
-  return sentences.join(' ') === text ? undefined : sentences.join(' ');
+const LABELS = agencies.map(({ name, shortName = name }) => literal(shortName)).join('|');
+/** "Shutterstock / Pond5: Photo must be …", or "Depositphotos requires …" */
+const OBJECTION = new RegExp(`^((?:${LABELS})(?: / (?:${LABELS}))*)(?:: | (?=[a-z]))(.+)$`, 's');
+
+/** What agencies object to in a file, after their names. */
+function objection(text: string, language: string): string | undefined {
+  const [, names = '', message = ''] = OBJECTION.exec(text) ?? [];
+  const translated = message === '' ? undefined : lookUp(message, language);
+  return translated && `${names}: ${translated}`;
+}
+
+/** One objection of an agency may follow another. */
+function bySentence(text: string, language: string): string | undefined {
+  const sentences = text.split(/(?<=\.) /);
+  if (sentences.length === 1) return undefined;
+  const translated = sentences.map((sentence) => lookUp(sentence, language));
+  return translated.includes(undefined) ? undefined : translated.join(' ');
 }
 
 function byRule(text: string, language: string): string | undefined {

@@ -9,6 +9,7 @@ import { mediaStrings } from './media-strings.ts';
 import { phraseStrings } from './phrase-strings.ts';
 import { portalStrings } from './portal-strings.ts';
 import { refusalStrings } from './refusal-strings.ts';
+import { requirementStrings } from './requirement-strings.ts';
 import { shortcutStrings } from './shortcut-strings.ts';
 import { uploadStrings } from './upload-strings.ts';
 
@@ -25,6 +26,7 @@ export const tables = {
   uploadStrings,
   answerStrings,
   refusalStrings,
+  requirementStrings,
 };
 
 /**

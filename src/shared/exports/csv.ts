@@ -1,6 +1,7 @@
 /** What the agencies' CSV files share: columns, cells and rows. */
 import type { AssetMetadata } from '../records/asset.ts';
 import { itemsOf, textOf, trimmedText } from '../rules/text.ts';
+import { ui } from '../ui.ts';
 
 /** An `AssetRecord`, or the same facts from an upload job. */
 export interface CsvAsset {
@@ -19,6 +20,27 @@ export interface CsvAsset {
 
 /** A header with the rule for its cells. */
 export type CsvColumn<Asset = CsvAsset> = readonly [header: string, value: (asset: Asset) => unknown];
+
+/** One of an agency's files: which assets it lists, and what it says of them. */
+export interface CsvPart {
+  /** Ends the file's name where an agency takes several. */
+  suffix?: string;
+  columns: readonly CsvColumn[];
+  takes(asset: CsvAsset): boolean;
+  rowsOf?(asset: CsvAsset): CsvAsset[];
+}
+
+export const isVideoRow = ({ isVideo }: CsvAsset): boolean => isVideo === true;
+export const isImageRow = (asset: CsvAsset): boolean => !isVideoRow(asset);
+
+/** A notice for a number of files, or none. */
+export function counted(count: number, one: string, several: string): string[] {
+  if (count <= 0) return [];
+  return [count === 1 ? one : several];
+}
+
+export const omittedFiles = (count: number): string[] =>
+  counted(count, ui`${count} unsupported file omitted`, ui`${count} unsupported files omitted`);
 
 /** The file's text: a header row, then a row for each asset. Every row ends with CR LF. */
 export function buildCsv<Asset>(

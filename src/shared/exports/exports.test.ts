@@ -1,11 +1,8 @@
 import { expect, test } from 'vitest';
-import * as csv123rf from './123rf-csv.ts';
+import * as dreamstime from '../agencies/dreamstime.ts';
+import { agencyNamed } from '../agencies/index.ts';
 import { agencyCsvs, csvAgencies } from './agency-csvs.ts';
-import type { CsvAsset } from './csv.ts';
-import * as depositphotos from './depositphotos-csv.ts';
-import * as dreamstime from './dreamstime-csv.ts';
-import * as storyblocks from './storyblocks-csv.ts';
-import * as videoHive from './video-hive-csv.ts';
+import { buildCsv, type CsvAsset } from './csv.ts';
 
 /** Quotes, a line break, a comma, non-Latin text; then a vector; then nothing but a name. */
 const assets: CsvAsset[] = [
@@ -29,10 +26,14 @@ const assets: CsvAsset[] = [
   { name: 'bare.mp4' },
 ];
 
+/** With a row for each asset, also for those that the agency does not take. */
+const tableOf = (agency: string, listed: readonly CsvAsset[]) =>
+  buildCsv(agencyNamed(agency)?.csv?.parts()[0]?.columns ?? [], listed);
+
 const file = (...rows: string[]) => rows.map((row) => `${row}\r\n`).join('');
 
 test('123RF', () => {
-  expect(csv123rf.build(assets, csv123rf.photoFields)).toBe(
+  expect(tableOf('123RF', assets)).toBe(
     file(
       '"oldfilename","123rf_filename","description","keywords","country"',
       '"sea.jpg","","小樽運河","море,sea ""side""","Japan"',
@@ -41,12 +42,12 @@ test('123RF', () => {
     ),
   );
   const keywords = Array.from({ length: 60 }, (_, index) => `k${index + 1}`);
-  const many = csv123rf.build([{ name: 'a.jpg', metadata: { keywords } }], csv123rf.videoFields);
+  const many = tableOf('123RF', [{ name: 'a.jpg', metadata: { keywords } }]);
   expect(many).toContain('k49,k50"');
 });
 
 test('Depositphotos', () => {
-  expect(depositphotos.build([...assets, { name: 'b.ai', remoteFilename: 'b_2.zip' }])).toBe(
+  expect(tableOf('Depositphotos', [...assets, { name: 'b.ai', remoteFilename: 'b_2.zip' }])).toBe(
     file(
       '"Filename","description","Keywords","Nudity","Editorial"',
       '"sea.jpg","The ""old"" harbour,\nOtaru","море,sea ""side""","no","yes"',
@@ -87,7 +88,7 @@ test.each([
 });
 
 test('Storyblocks', () => {
-  expect(storyblocks.build(assets)).toBe(
+  expect(tableOf('Storyblocks', assets)).toBe(
     file(
       '"Filename","Title","Description","Keywords","Editorial","Releases","OriginalCreatorId"',
       '"sea.jpg","The ""old"" harbour,\nOtaru","","море, sea ""side""","yes","R1",""',
@@ -101,7 +102,7 @@ test('VideoHive', () => {
   const [first, ...others] = assets;
   const mapped = { ...first, name: 'sea.mov', metadata: { ...first?.metadata, category: 'Business/Finance' } };
   const unanswered = ',""'.repeat(13);
-  expect(videoHive.build([mapped, ...others])).toBe(
+  expect(tableOf('VideoHive', [mapped, ...others])).toBe(
     file(
       '"Filename","Title","Description","Keywords","Category","Price: Single Use License ($USD)",' +
         '"Price: Multi-use License ($USD)","Recognisable people?","Recognisable buildings?","Releases",' +
@@ -116,7 +117,7 @@ test('VideoHive', () => {
 });
 
 test('a file without assets is its header row', () => {
-  expect(storyblocks.build(undefined)).toMatch(/^"Filename",.*"OriginalCreatorId"\r\n$/);
+  expect(tableOf('Storyblocks', [])).toMatch(/^"Filename",.*"OriginalCreatorId"\r\n$/);
 });
 
 const rows = (agency: string, asset: Partial<CsvAsset>) =>

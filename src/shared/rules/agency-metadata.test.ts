@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AssetMetadata } from '../records/asset.ts';
-import { agencyMetadataReady, videoHivePriceIssue } from './agency-metadata.ts';
+import { agencyMetadataIssue, agencyMetadataReady } from './agency-metadata.ts';
 
 const complete: AssetMetadata = {
   title: 'Harbour at dawn in winter',
@@ -34,8 +34,8 @@ test.each(cases)('%s with %j: %s', (agency, change, isReady) => {
 });
 
 test('the missing VideoHive price is named', () => {
-  expect(videoHivePriceIssue()).toBe('VideoHive requires Price (USD) before upload.');
-  expect(videoHivePriceIssue({ price: 5, priceMultiUse: 0 })).toBe(
+  expect(agencyMetadataIssue({}, 'VideoHive')).toBe('VideoHive requires Price (USD) before upload.');
+  expect(agencyMetadataIssue({ metadata: { price: 5, priceMultiUse: 0 } }, 'VideoHive')).toBe(
     'VideoHive requires Price Multi-use (USD) before upload.',
   );
 });

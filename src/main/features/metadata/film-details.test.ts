@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { mediaIssue } from '../../../shared/rules/requirements/depositphotos.ts';
+import { mediaIssue } from '../../../shared/agencies/depositphotos.ts';
 import { createFilmReader } from './film-details.ts';
 import { createMediaFolder, run } from './media.fixture.ts';
 

@@ -1,9 +1,9 @@
 import { constants } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
+import * as depositphotos from '../../../shared/agencies/depositphotos.ts';
 import type { AssetMetadata, TechnicalMetadata } from '../../../shared/records/asset.ts';
 import { IMAGE_METADATA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
-import * as depositphotos from '../../../shared/rules/requirements/depositphotos.ts';
 import { textOf } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
 import { extensionOf } from '../../platform/file-names.ts';

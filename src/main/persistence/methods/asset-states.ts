@@ -1,8 +1,9 @@
 import { basename } from 'node:path';
+import { depositphotos } from '../../../shared/agencies/depositphotos.ts';
+import { gettyImages } from '../../../shared/agencies/getty-images.ts';
 import type { AssetMetadata, DeliveryStatus, StatusChange } from '../../../shared/records/asset.ts';
-import { gettyMetadataReady } from '../../../shared/rules/agency-metadata.ts';
+import { agencyMetadataReady } from '../../../shared/rules/agency-metadata.ts';
 import { issue as filenameIssue } from '../../../shared/rules/filename-rules.ts';
-import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
 import { storedMedia } from '../database/asset-reader.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
@@ -11,7 +12,7 @@ import { assetParams, metadataOf, type RecordedAsset, technicalOf } from '../dat
 import type { AssetRow } from '../database/rows.ts';
 import { OPEN_STAGES } from '../database/upload-jobs.ts';
 import { agencyId, customAgencyStatus, historicalStatuses, isCustomAgency } from '../helpers/agency-names.ts';
-import { GETTY, isWaitingForUpload } from '../helpers/delivery-status.ts';
+import { isWaitingForUpload } from '../helpers/delivery-status.ts';
 import type { MediaEligibility } from '../helpers/media-eligibility.ts';
 import type { AssetRecordOperations } from '../operations.ts';
 
@@ -125,7 +126,8 @@ function historyOf(status: DeliveryStatus | null | undefined): DeliveryStatus | 
   return status === 'Queued' || status === 'Uploading' ? 'In queue' : status;
 }
 
-function missesMetadata(agency: string, metadata: AssetMetadata): boolean {
-  if (agency === GETTY) return !gettyMetadataReady(metadata);
-  return agency === 'Depositphotos' && !isMetadataReady({ metadata });
-}
+/** The others are asked when the status is read. */
+const ASKED_AT_ONCE = [gettyImages.name, depositphotos.name];
+
+const missesMetadata = (agency: string, metadata: AssetMetadata): boolean =>
+  ASKED_AT_ONCE.includes(agency) && !agencyMetadataReady({ metadata }, agency);

@@ -1,4 +1,6 @@
+import { agencyNamed } from '../../../shared/agencies/index.ts';
 import type { PreflightInfo } from '../../../shared/records/upload.ts';
+import { agencyMetadataIssue } from '../../../shared/rules/agency-metadata.ts';
 import { blockerMessage, deliveredStatuses, exclusiveBlocker } from '../../../shared/rules/exclusive-agencies.ts';
 import { issue as issueOf } from '../../../shared/rules/filename-rules.ts';
 import type { AssetReader } from '../database/asset-reader.ts';
@@ -6,7 +8,7 @@ import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { AGENCY_ENABLED, MEDIA_INCLUDED } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
 import type { CompanionFiles } from '../helpers/companion-files.ts';
-import { agencyOwnIssue, uploadStatus } from '../helpers/delivery-status.ts';
+import { uploadStatus } from '../helpers/delivery-status.ts';
 import type { AgencyRuleOperations, UploadPreflightOperations, UploadSchedulingOperations } from '../operations.ts';
 
 interface PreflightDependencies {
@@ -64,7 +66,7 @@ export function createUploadPreflight(
         exclusiveConflict: blocker ? blockerMessage(agencyName, blocker, exclusive) : '',
         epsJpegCompanionPath: isSoldWithJpeg(extension, agencyName) ? findJpeg(path) : null,
         mediaEligibilityIssue: mediaIssue,
-        metadataIssue: agencyOwnIssue(agencyName, judged),
+        metadataIssue: agencyMetadataIssue(judged, agencyName),
         filenameIssue,
         ...details,
       };
@@ -82,4 +84,4 @@ export function createUploadPreflight(
 }
 
 const isSoldWithJpeg = (extension: string, agency: string): boolean =>
-  extension === 'EPS' || (agency === 'Dreamstime' && ['SVG', 'AI'].includes(extension));
+  extension === 'EPS' || agencyNamed(agency)?.pairedVectors?.test(`.${extension}`) === true;

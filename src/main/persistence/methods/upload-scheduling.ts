@@ -1,5 +1,8 @@
+import { gettyImages } from '../../../shared/agencies/getty-images.ts';
+import { videoHive } from '../../../shared/agencies/video-hive.ts';
 import type { AssetMetadata, DeliveryStatus } from '../../../shared/records/asset.ts';
 import type { ScheduledUpload } from '../../../shared/records/upload.ts';
+import { agencyMetadataIssue } from '../../../shared/rules/agency-metadata.ts';
 import { countryFromLocation } from '../../../shared/rules/country-from-location.ts';
 import {
   blockerMessage,
@@ -18,7 +21,7 @@ import { metadataOf } from '../database/row-mappers.ts';
 import type { AssetRow } from '../database/rows.ts';
 import { OPEN_STAGES } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
-import { agencyOwnIssue, GETTY, isWaitingForUpload } from '../helpers/delivery-status.ts';
+import { isWaitingForUpload } from '../helpers/delivery-status.ts';
 import type { MediaEligibility, StoredMedia } from '../helpers/media-eligibility.ts';
 import type { AgencyRuleOperations, UploadSchedulingOperations } from '../operations.ts';
 
@@ -95,9 +98,9 @@ export function createUploadScheduling(
   /** What the file and its words are like. */
   function checkRules(agency: string, asset: AssetRow, media: StoredMedia, metadata: AssetMetadata): void {
     if (!agencyNames.includes(agency)) throw new Error(ui`Unknown agency: ${agency}`);
-    if (agency === GETTY) checkGetty(metadata);
+    if (agency === gettyImages.name) checkGetty(metadata);
     refuseFor(eligibility(media, agency));
-    if (agency === 'VideoHive') refuseFor(agencyOwnIssue(agency, { metadata, isVideo: asset.media_kind === 'video' }));
+    if (agency === videoHive.name) refuseFor(agencyMetadataIssue({ metadata, isVideo: true }, agency));
     // Most names break no rule, whatever the agency.
     const filenameIssue = issueOf(asset.original_filename) && enforceFilenameRuleStatus(asset.source_path, agency);
     if (filenameIssue) throw new Error(ui`Filename does not meet ${agency} requirements: ${filenameIssue}`);

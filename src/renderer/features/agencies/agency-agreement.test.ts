@@ -7,22 +7,12 @@ import { createAssetFixture } from '../../../main/features/assets/asset-service.
 import { readVideoTechnicalMetadata } from '../../../main/features/metadata/box-reader.ts';
 import { readTechnicalMetadata } from '../../../main/features/metadata/technical.ts';
 import { exiftool } from '../../../main/integrations/media-tools/exiftool.ts';
+import { agencies } from '../../../shared/agencies/index.ts';
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
-import { mediaEligibilityIssue } from './media-eligibility.ts';
+import { mediaIssue } from '../../../shared/rules/media-issue.ts';
 import { createRequirementChecks } from './requirements/requirement-issues.ts';
 
-const AGENCIES = [
-  'Shutterstock',
-  'Adobe Stock',
-  'Pond5',
-  'Getty Images / iStock',
-  'Dreamstime',
-  'Depositphotos',
-  'VideoHive',
-  'AmazingAerials',
-  '123RF',
-  'Storyblocks',
-];
+const AGENCIES = agencies.map(({ name }) => name);
 
 const fixture = createAssetFixture();
 const { folder, library } = fixture;
@@ -64,7 +54,7 @@ test('each agency takes these files, or says why not; the main process never ref
   const messages = [...assets.values()].flatMap((asset) =>
     AGENCIES.flatMap((agency) => {
       const technical = checks.agencyIssues(asset, agency);
-      const media = mediaEligibilityIssue(asset, agency, [...AGENCIES], () => technical);
+      const media = mediaIssue(asset, agency, 'page');
       const kind = asset.isVideo ? 'video' : 'photo';
       const refusal = library.mediaEligibilityIssue(asset.type, kind, agency, asset.path);
       if (refusal) expect(media, `${asset.name} at ${agency}: ${refusal}`).not.toBe('');
@@ -76,15 +66,15 @@ test('each agency takes these files, or says why not; the main process never ref
     "ai_photo.jpg at Shutterstock: Shutterstock does not accept AI-generated images.
     ai_photo.jpg at Pond5: Pond5 does not accept AI-generated images.
     ai_photo.jpg at Getty Images / iStock: Getty Images / iStock does not accept AI-generated images.
-    ai_photo.jpg at Depositphotos: Depositphotos does not accept AI-generated images.
     ai_photo.jpg at VideoHive: VideoHive does not accept AI-generated images.
+    ai_photo.jpg at Depositphotos: Depositphotos does not accept AI-generated images.
     ai_photo.jpg at AmazingAerials: AmazingAerials does not accept AI-generated images.
     ai_photo.jpg at Storyblocks: Storyblocks accepts video footage only.
     alone.eps at Pond5: Pond5 EPS vectors require a matching JPEG preview and must be uploaded together in a ZIP file.
     alone.eps at Getty Images / iStock: Getty/iStock EPS submissions require a matching JPG/JPEG file with the same name; both files will be submitted together.
+    alone.eps at VideoHive: VideoHive accepts video assets only.
     alone.eps at Dreamstime: Dreamstime vectors require a matching JPG/JPEG with the same filename stem.
     alone.eps at Depositphotos: Depositphotos vectors require a matching JPEG or PNG preview.
-    alone.eps at VideoHive: VideoHive accepts video assets only.
     alone.eps at AmazingAerials: AmazingAerials requires JPEG photos.
     alone.eps at 123RF: 123RF vectors require a JPG with the same filename next to the EPS.
     alone.eps at Storyblocks: Storyblocks accepts video footage only.
@@ -98,9 +88,9 @@ test('each agency takes these files, or says why not; the main process never ref
     logo.ai at Shutterstock: Shutterstock does not accept AI files for direct vector upload.
     logo.ai at Pond5: Pond5 does not accept AI files for direct vector upload.
     logo.ai at Getty Images / iStock: Getty Images / iStock does not accept AI files for direct vector upload.
+    logo.ai at VideoHive: VideoHive accepts video assets only.
     logo.ai at Dreamstime: Dreamstime vectors require a matching JPG/JPEG with the same filename stem.
     logo.ai at Depositphotos: Depositphotos vectors require a matching JPEG or PNG preview.
-    logo.ai at VideoHive: VideoHive accepts video assets only.
     logo.ai at AmazingAerials: AmazingAerials requires JPEG photos.
     logo.ai at 123RF: 123RF vectors are delivered as EPS plus a same-name JPG; AI is not accepted on its own.
     logo.ai at Storyblocks: Storyblocks accepts video footage only.
@@ -116,9 +106,9 @@ test('each agency takes these files, or says why not; the main process never ref
     short.mp4 at Adobe Stock: Clip must be 5–60 seconds.
     short.mp4 at Pond5: Clip must be 5–60 seconds.
     short.mp4 at Getty Images / iStock: Clip must be at least 5 seconds. Frame dimensions are not on the supplied supported-size list.
+    short.mp4 at VideoHive: VideoHive requires at least 1920×1080 resolution.
     short.mp4 at Dreamstime: Video must be 5–60 seconds. Use standard 720p, 1080p, 4K, or 8K frame dimensions.
     short.mp4 at Depositphotos: Depositphotos videos must be 3–60 seconds long.
-    short.mp4 at VideoHive: VideoHive requires at least 1920×1080 resolution.
     short.mp4 at AmazingAerials: AmazingAerials videos must be 3840 × 2160 (4K UHD).
     short.mp4 at 123RF: 123RF requires at least 720p.
     short.mp4 at Storyblocks: Storyblocks requires an accepted HD, 4K, or 8K resolution (for example 1920 × 1080 or 3840 × 2160).
@@ -126,9 +116,9 @@ test('each agency takes these files, or says why not; the main process never ref
     small.jpg at Adobe Stock: Photo must be at least 4 MP.
     small.jpg at Pond5: Photo must be 2–170 MP. Both dimensions must be at least 1200 px.
     small.jpg at Getty Images / iStock: Photo must be 3–256 MP.
+    small.jpg at VideoHive: VideoHive accepts video assets only.
     small.jpg at Dreamstime: Image must be at least 3 MP.
     small.jpg at Depositphotos: Depositphotos images require at least 3.8 MP.
-    small.jpg at VideoHive: VideoHive accepts video assets only.
     small.jpg at AmazingAerials: AmazingAerials photos must be at least 3000 × 3000 pixels.
     small.jpg at 123RF: 123RF images require at least 6 MP.
     small.jpg at Storyblocks: Storyblocks accepts video footage only."

@@ -1,4 +1,5 @@
-import { agencyCsvs, csvAgencies, type DreamstimeOptions } from '../../../shared/exports/agency-csvs.ts';
+import type { DreamstimeOptions } from '../../../shared/agencies/dreamstime.ts';
+import { agencyCsvs, csvAgencies } from '../../../shared/exports/agency-csvs.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';

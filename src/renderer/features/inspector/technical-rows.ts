@@ -1,7 +1,7 @@
+import type { RequirementField } from '../../../shared/agencies/requirement.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 import { element } from '../../runtime/elements.ts';
-import type { RequirementField } from '../agencies/requirements/requirement.ts';
 import { UNKNOWN } from './technical-card.ts';
 
 type Read = (asset: AssetRecord) => string;

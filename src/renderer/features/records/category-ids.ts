@@ -1,5 +1,5 @@
+import { dreamstimeCategoryFor } from '../../../shared/agencies/dreamstime.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import { dreamstimeCategoryFor } from '../../../shared/rules/dreamstime-categories.ts';
 import { categoriesFor, mappingsFor, normalize } from '../../../shared/rules/shutterstock-categories.ts';
 import { textOf } from '../../../shared/rules/text.ts';
 import type { MetadataPatch } from '../metadata/types.ts';

@@ -1,7 +1,5 @@
 import { dirname } from 'node:path';
-
-/** Most files that AmazingAerials receives at once. */
-export const BATCH_LIMIT = 200;
+import { BATCH_LIMIT } from '../../../../shared/agencies/amazing-aerials.ts';
 
 interface PlannedFile {
   /** The library file, whose folder counts. */

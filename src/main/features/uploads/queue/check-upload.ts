@@ -1,3 +1,5 @@
+import { depositphotos } from '../../../../shared/agencies/depositphotos.ts';
+import { gettyImages } from '../../../../shared/agencies/getty-images.ts';
 import type { AssetMetadata, AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
 import type { PreflightInfo, UploadItem } from '../../../../shared/records/upload.ts';
 import { countryFromLocation } from '../../../../shared/rules/country-from-location.ts';
@@ -5,7 +7,7 @@ import { ui } from '../../../../shared/ui.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { UploadFailure } from './upload-failure.ts';
 
-const GETTY = 'Getty Images / iStock';
+const GETTY = gettyImages.name;
 const SENDABLE = ['in queue', 'queued', 'uploading', 'to upload', 'ready to upload'];
 
 /** Getty's dictionary, as far as uploads need it. */
@@ -40,7 +42,7 @@ export async function measurePreview(
   { agency, sourcePath }: UploadItem,
   inspectAsset: CheckDependencies['inspectAsset'],
 ): Promise<TechnicalMetadata | null> {
-  if (agency !== 'Depositphotos' || !/\.(eps|ai)$/i.test(sourcePath)) return null;
+  if (agency !== depositphotos.name || !depositphotos.packagedVectors?.test(sourcePath)) return null;
   return (await inspectAsset(sourcePath))?.depositphotosPreviewTechnical ?? null;
 }
 

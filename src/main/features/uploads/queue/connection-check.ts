@@ -1,8 +1,11 @@
+import { adobeStock } from '../../../../shared/agencies/adobe-stock.ts';
+import { amazingAerials } from '../../../../shared/agencies/amazing-aerials.ts';
 import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
+import { goesByBrowser } from './job-runner.ts';
 
 /** What is known already, for whoever asks for many files at once. */
 export type KnownConnections = Map<string, Promise<boolean>>;
@@ -22,9 +25,8 @@ export function createAgencyConnectionCheck(
   };
 
   const isConnected = async (agency: string, mediaKind: 'photo' | 'video'): Promise<boolean> => {
-    if (agency === 'AmazingAerials') return isSignedIn(agency);
-    const isByBrowser = getDatabase()?.getPreference('uploads.adobeMethod') === 'browser';
-    if (agency === 'Adobe Stock' && isByBrowser) return isSignedIn('Adobe Stock:Browser');
+    if (agency === amazingAerials.name) return isSignedIn(agency);
+    if (agency === adobeStock.name && goesByBrowser(agency, getDatabase)) return isSignedIn(`${agency}:Browser`);
     const login = await uploadCredentialsForAgency(agency, mediaKind).catch(() => null);
     return Boolean(login?.username && login.password);
   };

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path';
+import { agencyNamed } from '../../../../shared/agencies/index.ts';
 import type { ConnectionType } from '../../../../shared/records/agency.ts';
 import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
 import { isAgencyClosed } from '../../../../shared/rules/upload-retries.ts';
@@ -267,8 +268,10 @@ function unharmed(step: () => unknown): void {
   }
 }
 
-/** Getty and AmazingAerials take files only through their web sites, Adobe Stock as the user likes. */
+/** Some agencies take files only through their web sites, others as the user likes. */
 export function goesByBrowser(agency: string, getDatabase: GetDatabase): boolean {
-  if (agency === 'Adobe Stock') return getDatabase()?.getPreference('uploads.adobeMethod') === 'browser';
-  return agency === 'Getty Images / iStock' || agency === 'AmazingAerials';
+  const website = agencyNamed(agency)?.website;
+  return website?.isOptional
+    ? getDatabase()?.getPreference('uploads.adobeMethod') === 'browser'
+    : website !== undefined;
 }

@@ -1,12 +1,13 @@
+import { amazingAerials } from '../../../../shared/agencies/amazing-aerials.ts';
+import { gettyImages } from '../../../../shared/agencies/getty-images.ts';
+import { agencyNamed } from '../../../../shared/agencies/index.ts';
 import type { UploadSettings } from '../../../../shared/records/upload.ts';
 import { sortWaitingUploadJobs } from '../../../../shared/rules/upload-priority.ts';
 import type { QueuedUpload } from '../../../persistence/operations.ts';
-import { BATCH_LIMIT, planBatch } from '../../portals/amazing-aerials/plan-batch.ts';
+import { planBatch } from '../../portals/amazing-aerials/plan-batch.ts';
 import { isServerSilent, type UploadTask } from './queue-state.ts';
 
-const ADOBE = 'Adobe Stock';
-const GETTY = 'Getty Images / iStock';
-const AMAZING_AERIALS = 'AmazingAerials';
+const AMAZING_AERIALS = amazingAerials.name;
 
 const MOST_AT_ONCE = 10;
 /** Photos take longer to be made ready than to be sent. */
@@ -90,15 +91,18 @@ function limitsOf(
   { settings, adobeByBrowser, removesVideoAudio, isResting }: UploadConditions,
 ) {
   const [total, perAgency] = userLimits(settings);
-  const portals: Record<string, { all: number; photo: number; video: number }> = {
-    [AMAZING_AERIALS]: { all: BATCH_LIMIT, photo: BATCH_LIMIT, video: BATCH_LIMIT },
-    [GETTY]: { all: 100, photo: 10, video: removesVideoAudio ? 1 : 5 },
-    ...(adobeByBrowser && { [ADOBE]: { all: 20, photo: 10, video: 5 } }),
+  const batchOf = (agency: string) => {
+    const website = agencyNamed(agency)?.website;
+    return website?.isOptional && !adobeByBrowser ? undefined : website?.batch;
   };
-  const raised = Object.keys(portals).find((name) => waiting.some((job) => job.agency === name && !isResting(job)));
+  const portal = waiting.find((job) => batchOf(job.agency) && !isResting(job))?.agency;
   return {
-    total: Math.max(total, (raised && portals[raised]?.all) || 0),
-    of: (agency: string, kind: 'all' | 'photo' | 'video' = 'all') => portals[agency]?.[kind] ?? perAgency,
+    total: Math.max(total, (portal && batchOf(portal)?.all) || 0),
+    of(agency: string, kind: 'all' | 'photo' | 'video' = 'all') {
+      // Each needs a copy first.
+      if (agency === gettyImages.name && kind === 'video' && removesVideoAudio) return 1;
+      return batchOf(agency)?.[kind] ?? perAgency;
+    },
   };
 }
 

@@ -1,4 +1,7 @@
 import { dirname } from 'node:path';
+import { adobeStock } from '../../../../shared/agencies/adobe-stock.ts';
+import { amazingAerials } from '../../../../shared/agencies/amazing-aerials.ts';
+import { gettyImages } from '../../../../shared/agencies/getty-images.ts';
 import type { UploadSettings } from '../../../../shared/records/upload.ts';
 import { isRetriedByItself } from '../../../../shared/rules/upload-retries.ts';
 import { errorText, isRecord } from '../../../../shared/values.ts';
@@ -76,9 +79,9 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
   /** Their hidden windows close when nothing of theirs is left. */
   function tellPortals(jobs: readonly QueuedUpload[]): void {
     const agencies = new Set(jobs.map(({ agency }) => agency));
-    portals.closeAdobeBrowserIfIdle(agencies.has('Adobe Stock'));
-    portals.closeGettyBrowserIfIdle(agencies.has('Getty Images / iStock'));
-    portals.closeAmazingAerialBrowserIfIdle(agencies.has('AmazingAerials'));
+    portals.closeAdobeBrowserIfIdle(agencies.has(adobeStock.name));
+    portals.closeGettyBrowserIfIdle(agencies.has(gettyImages.name));
+    portals.closeAmazingAerialBrowserIfIdle(agencies.has(amazingAerials.name));
   }
 
   function startUploads(): void {

@@ -1,4 +1,6 @@
 import { parse } from 'node:path';
+import { dreamstime } from '../../../../shared/agencies/dreamstime.ts';
+import { agencyNamed } from '../../../../shared/agencies/index.ts';
 import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
 import { safeRemoteName } from '../../../integrations/transports/remote-name.ts';
 
@@ -14,7 +16,7 @@ type NamedJob = Pick<UploadJob, 'id' | 'agency' | 'filename' | 'mediaKind' | 'al
 const LONGEST_PAIRED_STEM = 24;
 
 export function remoteTargetOf(job: NamedJob, { metadata }: Pick<PreflightInfo, 'metadata'>): RemoteTarget {
-  const remoteFolder = remoteFolderOf(job, metadata);
+  const remoteFolder = agencyNamed(job.agency)?.folderFor?.({ ...job, metadata }) ?? null;
   return { remoteName: remoteNameOf(job), ...(remoteFolder !== null && { remoteFolder }) };
 }
 
@@ -26,35 +28,19 @@ export function remoteNameOf(job: NamedJob): string {
   return (!job.allowDuplicateUpload && job.remoteFilename) || safeRemoteName(job.filename);
 }
 
-/** Pond5 and Depositphotos get a vector together with its picture. */
+/** It is sent together with its picture. */
 export const isPackaged = ({ agency, filename }: Pick<NamedJob, 'agency' | 'filename'>): boolean =>
-  (agency === 'Pond5' && /\.eps$/i.test(filename)) || (agency === 'Depositphotos' && /\.(eps|ai)$/i.test(filename));
+  agencyNamed(agency)?.packagedVectors?.test(filename) === true;
 
-export const isDreamstimeVector = ({ agency, filename }: Pick<NamedJob, 'agency' | 'filename'>): boolean =>
-  agency === 'Dreamstime' && /\.(eps|svg|ai)$/i.test(filename);
+/** Its JPEG is sent as a file of its own. */
+export const isPaired = ({ agency, filename }: Pick<NamedJob, 'agency' | 'filename'>): boolean =>
+  agencyNamed(agency)?.pairedVectors?.test(filename) === true;
+
+export const isDreamstimeVector = (job: Pick<NamedJob, 'agency' | 'filename'>): boolean =>
+  job.agency === dreamstime.name && isPaired(job);
 
 /** Dreamstime finds a vector's picture by their common stem, and takes short names only. */
 export function pairedStem({ id, filename }: Pick<NamedJob, 'id' | 'filename'>): string {
   const length = Math.max(1, LONGEST_PAIRED_STEM - String(id).length - 1);
   return `${parse(filename).name.slice(0, length)}_${id}`;
-}
-
-function remoteFolderOf(job: NamedJob, { editorial, aiGenerated }: PreflightInfo['metadata']): string | null {
-  const { agency, mediaKind, filename } = job;
-  if (isDreamstimeVector(job) || (agency === 'Dreamstime' && /\.png$/i.test(filename))) return 'additional';
-  return rf123RemoteFolder(agency, mediaKind, filename, Boolean(editorial), Boolean(aiGenerated));
-}
-
-/** Null for the login's saved folder, or the server's root. */
-export function rf123RemoteFolder(
-  agency: string,
-  mediaKind: string,
-  filename: string,
-  editorial: boolean,
-  aiGenerated: boolean,
-): string | null {
-  if (agency !== '123RF') return null;
-  if (mediaKind === 'video') return aiGenerated ? 'ai_video' : editorial ? 'editorial' : null;
-  if (/\.eps$/i.test(filename)) return editorial ? 'vector/editorial' : 'vector';
-  return aiGenerated ? 'ai_image' : editorial ? 'editorial' : null;
 }

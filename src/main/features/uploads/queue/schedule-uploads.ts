@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { gettyImages } from '../../../../shared/agencies/getty-images.ts';
 import type { ScheduledFile, UploadRequest } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorCode, errorText } from '../../../../shared/values.ts';
@@ -9,7 +10,7 @@ import { type GettyKeywordLibrary, measurePreview, requireGettyKeywords } from '
 import type { KnownConnections } from './connection-check.ts';
 import type { PreflightDependencies } from './preflight-item.ts';
 
-const GETTY = 'Getty Images / iStock';
+const GETTY = gettyImages.name;
 const CHECKS_AT_ONCE = 8;
 
 const READY = { status: 'To upload', before: null } as const;

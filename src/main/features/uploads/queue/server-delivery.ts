@@ -8,7 +8,7 @@ import { createLastReading } from '../../../platform/last-reading.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
 import { type ClaimedUpload, type Delivery, goesByBrowser } from './job-runner.ts';
 import type { ActiveUploads } from './queue-state.ts';
-import { isDreamstimeVector, remoteTargetOf } from './remote-target.ts';
+import { isDreamstimeVector, isPaired, remoteTargetOf } from './remote-target.ts';
 import { failureCodeOf, UploadFailure } from './upload-failure.ts';
 import type { UploadFile } from './upload-file.ts';
 import type { UploadNews } from './upload-news.ts';
@@ -82,9 +82,10 @@ export function createServerDelivery(dependencies: ServerDependencies) {
         },
       };
       const sendCompanion = () => uploadVectorCompanion(upload, common, { uploadToAgency, hashFile });
-      const is123rfVector = job.agency === '123RF' && /\.eps$/i.test(job.filename);
-      if (is123rfVector) requireCompanion(info);
-      if (isDreamstimeVector(job)) await sendCompanion();
+      const comesFirst = isDreamstimeVector(job);
+      const isFollowed = isPaired(job) && !comesFirst;
+      if (isFollowed) requireCompanion(info);
+      if (comesFirst) await sendCompanion();
       const { keepLatest, ...progress } = createProgress(upload, file.size, dependencies);
       // Before a pause puts the job back.
       signal.addEventListener('abort', keepLatest, { once: true });
@@ -106,7 +107,7 @@ export function createServerDelivery(dependencies: ServerDependencies) {
         onLog(event, details) {
           common.onLog(event, details);
           // The picture of a vector still has to follow.
-          if (event === 'transfer.stream-complete' && !is123rfVector) dependencies.noteSent(job.id);
+          if (event === 'transfer.stream-complete' && !isFollowed) dependencies.noteSent(job.id);
         },
         ...createVerification(upload, file, hashFile),
         ...progress,
@@ -114,7 +115,7 @@ export function createServerDelivery(dependencies: ServerDependencies) {
         keepLatest();
         throw error;
       });
-      if (is123rfVector) {
+      if (isFollowed) {
         if (upload.isStopped()) throw new UploadFailure(ui('Upload paused by user.'), 'paused');
         await sendCompanion();
       }

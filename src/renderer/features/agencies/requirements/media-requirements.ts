@@ -1,7 +1,24 @@
+import type { Agency, ReferenceLine, ReferenceTopic } from '../../../../shared/agencies/agency.ts';
+import { agencies } from '../../../../shared/agencies/index.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
-import { agencyReference, type ReferenceLine, referenceTopics } from './agency-reference.ts';
+
+const TOPICS: readonly (readonly [topic: ReferenceTopic, type: string, requirement: string])[] = [
+  // With a mark that nobody sees: the file type AI is called the same in every language.
+  ['ai', ui('AI\u2060'), ui('Generative AI')],
+  ['image', ui('Image'), ui('Formats, color, dimensions and size')],
+  ['vector', ui('Vector'), ui('Formats, artwork and preview')],
+  ['icon', ui('Icon'), ui('Individual icon')],
+  ['iconSheet', ui('Icon'), ui('Icon sheet')],
+  ['encoding', ui('Video'), ui('Container, codec and encoding')],
+  ['resolution', ui('Video'), ui('Resolution')],
+  ['duration', ui('Video'), ui('Duration and file size')],
+  ['frameRate', ui('Video'), ui('Frame rate')],
+  ['videoAudio', ui('Video'), ui('Audio')],
+  ['videoColor', ui('Video'), ui('Image and color')],
+  ['audio', ui('Audio'), ui('Formats and limits')],
+];
 
 /** A page to look up what each agency asks for. The settings show its content. */
 export function initialize({ bindings }: WorkspaceContext): void {
@@ -15,15 +32,19 @@ export function initialize({ bindings }: WorkspaceContext): void {
       element('h1', {}, ui('Media requirements')),
     ),
     element('p', {}, ui('A quick reference for agency submission requirements.')),
-    element('div', { className: 'media-requirements' }, ...agencyReference.map(agencySection)),
+    element(
+      'div',
+      { className: 'media-requirements' },
+      ...agencies.toSorted((a, b) => a.name.localeCompare(b.name)).map(agencySection),
+    ),
   );
   bindings.workspace.append(page);
   bindings.appPages['media-requirements'] = page;
 }
 
-function agencySection(reference: (typeof agencyReference)[number]): HTMLElement {
+function agencySection({ name, reference }: Agency): HTMLElement {
   const headings = [ui('Type'), ui('Requirement'), ui('Details')].map((text) => element('th', { scope: 'col' }, text));
-  const rows = referenceTopics.map(([topic, type, requirement]) =>
+  const rows = TOPICS.map(([topic, type, requirement]) =>
     element(
       'tr',
       // Told by a class: a rule that looks for empty cells would be tried at each change of the whole page.
@@ -36,7 +57,7 @@ function agencySection(reference: (typeof agencyReference)[number]): HTMLElement
   return element(
     'section',
     { className: 'media-requirement' },
-    element('h3', { translate: 'no' }, reference.agency),
+    element('h3', { translate: 'no' }, reference.title ?? name),
     element(
       'table',
       { className: 'requirement-table' },

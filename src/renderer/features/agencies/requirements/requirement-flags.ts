@@ -1,11 +1,10 @@
+import type { RequirementField } from '../../../../shared/agencies/requirement.ts';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
-import type { RequirementField } from './requirement.ts';
 import type { RequirementChecks } from './requirement-issues.ts';
 import { createRequirementTooltip } from './requirement-tooltip.ts';
-import { translateRequirement } from './requirement-translation.ts';
 
 /** The card's own rows that agencies can object to. */
 const CARD_FIELDS: Readonly<Record<string, RequirementField>> = {
@@ -27,9 +26,7 @@ export function createRequirementFlags(
 ): (asset: AssetRecord | undefined) => void {
   const tooltip = createRequirementTooltip();
   const translated = (reasons: readonly string[]) =>
-    reasons.map((reason) =>
-      translateRequirement(reason, document.documentElement.lang, extensions.agencyRequirementTexts),
-    );
+    reasons.map((reason) => extensions.translateText?.(reason) ?? reason);
 
   function flag(reasons: string[], isAdvice: boolean): HTMLElement {
     const issue = ui('Requirement issue');

@@ -2,12 +2,7 @@ import { expect, test } from 'vitest';
 import type { AgencyInclusion } from '../../../../shared/records/agency.ts';
 import { assetAt } from '../../../../shared/records/asset.fixture.ts';
 import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
-import { photoRequirements } from './photo-requirements.ts';
 import { createRequirementChecks, requirementFieldFor } from './requirement-issues.ts';
-import { translateRequirement } from './requirement-translation.ts';
-import { spanishRequirements } from './spanish-requirements.ts';
-import { epsRequirements } from './vector-requirements.ts';
-import { videoRequirements } from './video-requirements.ts';
 
 const ALL = [
   'Shutterstock',
@@ -142,29 +137,4 @@ test.each([
   ['Depositphotos requires 23.976, 24, 25, 29.97, 30, 50, 59.93, or 60 FPS.', 'frameRate'],
 ])('"%s" is about %s', (message, field) => {
   expect(requirementFieldFor(message)).toBe(field);
-});
-
-test('every fixed message has a Spanish text', () => {
-  const fixed = [...photoRequirements, ...epsRequirements, ...videoRequirements].flatMap(({ message }) =>
-    typeof message === 'string' ? [message] : [],
-  );
-  expect(fixed.filter((message) => !spanishRequirements.has(message))).toEqual([]);
-});
-
-test.each([
-  ['Shutterstock: Photo must be at least 4 MP.', 'es', 'Shutterstock: La foto debe tener al menos 4 MP.'],
-  ['Shutterstock: Photo must be at least 4 MP.', 'nl', 'Shutterstock: Photo must be at least 4 MP.'],
-  ['Depositphotos: allows at most 4096 MB per video.', 'es', 'Depositphotos: permite como máximo 4096 MB por vídeo.'],
-  [
-    'Pond5: This resolution/orientation has a 6 GB maximum.',
-    'es',
-    'Pond5: Esta resolución y orientación tienen un máximo de 6 GB.',
-  ],
-  ['123RF: requires at least 720p.', 'de', '123RF erfordert mindestens 720p.'],
-  ['123RF: requires at least 720p.', 'en', '123RF: requires at least 720p.'],
-  ['Pond5: Something new.', 'es', 'Pond5: Something new.'],
-])('%s in %s', (reason, language, text) => {
-  const own = new Map([['requires at least 720p.', ['{a} requiere', '{a} vereist', '{a} erfordert mindestens 720p.']]]);
-  const textsOf = (agency: string) => (agency === '123RF' ? (own as never) : undefined);
-  expect(translateRequirement(reason, language, textsOf)).toBe(text);
 });

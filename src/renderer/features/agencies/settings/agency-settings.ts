@@ -1,3 +1,4 @@
+import { agencyNamed, isVideoServer } from '../../../../shared/agencies/index.ts';
 import type { CustomAgencyEntry } from '../../../../shared/records/agency.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { coalesced } from '../../../runtime/coalesced.ts';
@@ -11,7 +12,6 @@ import { createAgencyTable } from './agency-table.ts';
 import { createBuiltInCards } from './built-in-cards.ts';
 import { createConnectionCards } from './connection-card.ts';
 import { readConnections } from './connection-columns.ts';
-import { HIDDEN_AGENCY, isPreset } from './preset-forms.ts';
 import { createSavedAgencyCard } from './saved-agency-card.ts';
 
 declare module '../../../runtime/context.ts' {
@@ -84,7 +84,7 @@ function createPage(context: WorkspaceContext): void {
       const [entries] = await Promise.all([api.getCustomAgencies(), connections.loadServers()]);
       for (const card of savedCards) card.remove();
       savedCards = entries
-        .filter(({ name }) => name !== HIDDEN_AGENCY)
+        .filter(({ name }) => !isVideoServer(name))
         .toSorted((a, b) => a.name.localeCompare(b.name))
         .map((entry) => savedCard(entry, entries));
       addCard.before(...savedCards);
@@ -95,13 +95,13 @@ function createPage(context: WorkspaceContext): void {
   }
 
   function savedCard(entry: CustomAgencyEntry, entries: readonly CustomAgencyEntry[]): HTMLElement {
-    const others = entries.filter(({ name }) => entry.name === '123RF' && name === HIDDEN_AGENCY);
+    const others = entries.filter(({ name }) => name === agencyNamed(entry.name)?.videoServer?.name);
     return createSavedAgencyCard(context, {
       connections,
       makeCard,
       entries: [entry, ...others],
       async whenRemoved(name) {
-        if (!isPreset(name)) {
+        if (!agencyNamed(name)) {
           dropCustomAgency(name);
           await extensions.unregisterCustomAgencyInRenderer?.(name);
         }

@@ -1,3 +1,4 @@
+import { agencyNamed } from '../../../../shared/agencies/index.ts';
 import type { CustomAgencyEntry, CustomAgencyLogin } from '../../../../shared/records/agency.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
@@ -17,7 +18,6 @@ import {
   serverInput,
   usernameInput,
 } from './connection-form.ts';
-import { presetForm } from './preset-forms.ts';
 import { createTestedForm } from './tested-form.ts';
 
 interface SavedAgencyCard {
@@ -36,14 +36,15 @@ export function createSavedAgencyCard(
 ): HTMLElement {
   const [entry] = entries;
   const { name } = entry;
-  const preset = presetForm(name);
+  const { loginForm: preset = {}, server: usual, videoServer } = agencyNamed(name) ?? {};
+  const fixedProtocol = preset.hasFixedProtocol && usual?.protocol;
   const isConfigured = entries.every(({ configured }) => configured);
   const status = createStatusLine('');
   showSaved(status, entry, isConfigured);
 
-  const protocol = protocolSelect(preset.protocol ?? entry.protocol ?? 'FTPS');
-  protocol.disabled = preset.protocol !== undefined;
-  const folder = folderInput(entry.folder || preset.folder || '');
+  const protocol = protocolSelect(fixedProtocol || (entry.protocol ?? 'FTPS'));
+  protocol.disabled = Boolean(fixedProtocol);
+  const folder = folderInput(entry.folder || usual?.folder || '');
   const username = usernameInput(entry.username);
   const password = passwordInput(preset.passwordPlaceholder ?? ui('Enter password to update'));
   const fixedServer = preset.hasFixedServer ? connections.serverOf(name)?.host : undefined;
@@ -55,9 +56,10 @@ export function createSavedAgencyCard(
   // A file that the working storage can no longer open is put aside.
   remove.hidden = !isConfigured && !(entry.credentialsUnreadable && entry.secureStorageAvailable);
 
-  const servers = (preset.servers ?? []).map((own) => {
-    const address = connections.serverOf(own.name) ?? entries.find((saved) => saved.name === own.name);
-    return { ...own, host: address?.host ?? '', port: address?.port ?? Number(defaultPort(own.protocol)) };
+  const servers = [usual && { ...usual, name }, videoServer].flatMap((own) => {
+    if (!own || !videoServer) return [];
+    const { host, port } = connections.serverOf(own.name) ?? own;
+    return { name: own.name, label: own.label ?? '', protocol: own.protocol, host, port };
   });
 
   function logins(): CustomAgencyLogin[] {

@@ -1,8 +1,30 @@
+import { ui } from '../ui.ts';
+import type { Agency } from './agency.ts';
 import { fileSize, fileType, firstFailure, isVideo, measuresOf, type RequirementAsset } from './requirement-asset.ts';
+
+/** Most files that it receives at once. */
+export const BATCH_LIMIT = 200;
 
 const H264 = /h\.?264|avc/i;
 
-/** Why AmazingAerials would refuse the file, or the empty text. Its website writes titles and keywords itself. */
+export const amazingAerials: Agency = {
+  name: 'AmazingAerials',
+  id: 'amazing-aerials',
+  website: { batch: { all: BATCH_LIMIT, photo: BATCH_LIMIT, video: BATCH_LIMIT } },
+  hasCard: true,
+  exclusive: 'always',
+  mediaIssue,
+  // Its website writes the texts itself.
+  words: { missing: () => [] },
+  reference: {
+    ai: [ui('Not accepted.')],
+    image: [ui('JPEG only; at least 3000 × 3000 px; maximum 45 MB.')],
+    encoding: [ui('MP4 container with H.264 video. HEVC is not accepted.')],
+    resolution: [ui('4K UHD only: 3840 × 2160 (landscape) or 2160 × 3840 (portrait).')],
+    duration: [ui('5–60 seconds; maximum 1 GB.')],
+  },
+};
+
 export function mediaIssue(asset: RequirementAsset): string {
   return isVideo(asset) ? videoIssue(asset) : photoIssue(asset);
 }

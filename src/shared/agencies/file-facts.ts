@@ -1,5 +1,5 @@
-import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
-import { trimmedText } from '../../../../shared/rules/text.ts';
+import type { AssetRecord, TechnicalMetadata } from '../records/asset.ts';
+import { trimmedText } from '../rules/text.ts';
 
 /** The size and colour of a picture. An unknown measure is NaN, so that every comparison with it is false. */
 interface PictureFacts {

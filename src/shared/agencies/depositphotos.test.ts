@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TechnicalMetadata } from '../../records/asset.ts';
+import type { TechnicalMetadata } from '../records/asset.ts';
 import { mediaIssue } from './depositphotos.ts';
 import type { RequirementAsset } from './requirement-asset.ts';
 

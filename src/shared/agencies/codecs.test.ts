@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TechnicalMetadata } from '../../records/asset.ts';
+import type { TechnicalMetadata } from '../records/asset.ts';
 import * as amazingAerials from './amazing-aerials.ts';
 import * as depositphotos from './depositphotos.ts';
 import * as storyblocks from './storyblocks.ts';

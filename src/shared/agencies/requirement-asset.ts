@@ -1,6 +1,6 @@
 /** What the agencies' checks share: the record they read, its measured facts, and how a check answers. */
-import type { AssetMetadata, TechnicalMetadata } from '../../records/asset.ts';
-import { itemsOf, textOf } from '../text.ts';
+import type { AssetMetadata, TechnicalMetadata } from '../records/asset.ts';
+import { itemsOf, textOf } from '../rules/text.ts';
 
 /** An `AssetRecord` of the pages, or the same facts from the library's rows. Any field may be missing. */
 export interface RequirementAsset {
@@ -14,9 +14,10 @@ export interface RequirementAsset {
   fileSizeBytes?: number | null | undefined;
   technical?: TechnicalMetadata | null | undefined;
   metadata?: AssetMetadata | null | undefined;
-  /** An EPS file's companion of the same name; the main process passes only whether there is one. */
+  /** An EPS file's companion of the same name. */
   epsJpegCompanionPath?: string | null | undefined;
-  hasJpegCompanion?: boolean | undefined;
+  /** All that the main process says of it; null when the folder cannot be read. */
+  hasJpegCompanion?: boolean | null | undefined;
   epsJpegTechnical?: TechnicalMetadata | null | undefined;
   /** The picture that serves as a vector's preview. */
   depositphotosPreviewPath?: string | null | undefined;
@@ -26,11 +27,11 @@ export interface RequirementAsset {
 }
 
 /** One test of a check, with the message for an asset that fails it. */
-export type Requirement = readonly [fails: boolean, message: string];
+type Test = readonly [fails: boolean, message: string];
 
 /** The message of the first failed test, or the empty text. */
-export function firstFailure(requirements: readonly Requirement[]): string {
-  return requirements.find(([fails]) => fails)?.[1] ?? '';
+export function firstFailure(tests: readonly Test[]): string {
+  return tests.find(([fails]) => fails)?.[1] ?? '';
 }
 
 /** The file type in capitals, without a dot: JPG, MP4. */

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { canServe, startTestServers, type TestServers } from '../src/main/integrations/transports/servers.fixture.ts';
-import { drawSamplePhotos } from './support/sample-photos.ts';
+import { copySamplePhotos } from './support/sample-photos.ts';
 import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
 import { openStage, type Stage } from './support/stage.ts';
 
@@ -30,7 +30,7 @@ test.skipIf(!canServe)(
     computer = await openComputer();
     const env = { NODE_EXTRA_CA_CERTS: files.certificate.file };
     const photos = join(computer.home, 'Photos');
-    await drawSamplePhotos(photos);
+    copySamplePhotos(photos);
     const { program, page } = await computer.openWorkspace({ env });
     await showFolder(page, photos);
     await page.locator('.asset-card').first().click();

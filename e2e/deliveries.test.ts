@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { canServe, startTestServers, type TestServers } from '../src/main/integrations/transports/servers.fixture.ts';
-import { drawSamplePhotos } from './support/sample-photos.ts';
+import { copySamplePhotos } from './support/sample-photos.ts';
 import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
 
 const PHOTOS = 6;
@@ -17,7 +17,7 @@ beforeAll(async () => {
   home = mkdtempSync(join(tmpdir(), 'ferlane-deliveries-'));
   folder = join(home, 'Photos');
   mkdirSync(folder);
-  const drawn = await drawSamplePhotos(join(home, 'drawn'));
+  const drawn = copySamplePhotos(join(home, 'drawn'));
   for (let n = 0; n < PHOTOS; n++) copyFileSync(drawn[n] ?? '', join(folder, `photo_${n}.jpg`));
   servers = await startTestServers();
   writeFileSync(join(home, 'servers.pem'), servers.files.certificate.text);

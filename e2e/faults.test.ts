@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { attach, endProcess, until, waitForPage } from './support/attach.ts';
 import { isRunning, startedBy } from './support/processes.ts';
-import { drawSamplePhotos } from './support/sample-photos.ts';
+import { copySamplePhotos } from './support/sample-photos.ts';
 import { type Computer, openComputer, showFolder, WORKSPACE } from './support/signed-in.ts';
 
 const PHOTOS = 24;
@@ -19,7 +19,7 @@ beforeEach(async () => {
   home = mkdtempSync(join(tmpdir(), 'ferlane-faults-'));
   folder = join(home, 'Photos');
   mkdirSync(folder);
-  const drawn = await drawSamplePhotos(join(home, 'drawn'));
+  const drawn = copySamplePhotos(join(home, 'drawn'));
   for (let n = 0; n < PHOTOS; n++) copyFileSync(drawn[n % drawn.length] ?? '', join(folder, `photo_${n}.jpg`));
   computer = await openComputer();
 });

@@ -6,7 +6,7 @@ import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
-import { drawSamplePhotos, filmSampleVideo } from './support/sample-photos.ts';
+import { copySamplePhotos, filmSampleVideo } from './support/sample-photos.ts';
 import { type Computer, openComputer } from './support/signed-in.ts';
 
 const pictures = '.cache/pictures';
@@ -33,7 +33,7 @@ function choose(path: string): NodeJS.ProcessEnv {
 
 async function fillLibrary(): Promise<void> {
   mkdirSync(archive);
-  await drawSamplePhotos(library);
+  copySamplePhotos(library);
   await filmSampleVideo(join(library, 'waves.mp4'));
   rmSync(join(library, 'waves.jpg'));
   const photo = join(library, 'dune_light_0098.jpg');
@@ -116,7 +116,7 @@ test('a new user adds a folder, looks around, writes a title, moves files, and f
 });
 
 test('a folder on a disk that disappears is still there to see, and works again when the disk is back', async () => {
-  await drawSamplePhotos(library);
+  copySamplePhotos(library);
   computer = await openComputer();
   const env = choose(library) as Record<string, string>;
   const first = await computer.openWorkspace({ env });

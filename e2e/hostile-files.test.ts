@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { deflateSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { drawSamplePhotos } from './support/sample-photos.ts';
+import { copySamplePhotos } from './support/sample-photos.ts';
 import { type Computer, openComputer } from './support/signed-in.ts';
 
 const PHOTOS = 40;
@@ -19,7 +19,7 @@ beforeAll(async () => {
   secret = mkdtempSync(join(tmpdir(), 'ferlane-secret-'));
   folder = join(home, 'Photos');
   mkdirSync(folder);
-  const drawn = await drawSamplePhotos(join(home, 'drawn'));
+  const drawn = copySamplePhotos(join(home, 'drawn'));
   for (let n = 0; n < PHOTOS; n++) copyFileSync(drawn[n % drawn.length] ?? '', join(folder, `photo_${n}.jpg`));
   for (const [name, content] of Object.entries(hostileFiles())) writeFileSync(join(folder, name), content);
   computer = await openComputer();

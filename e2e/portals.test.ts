@@ -10,7 +10,7 @@ import { startTestPortals, type TestPortals } from '../tools/test-portals/test-p
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
 import { portalUser } from './support/portal-user.ts';
-import { drawSamplePhotos } from './support/sample-photos.ts';
+import { copySamplePhotos } from './support/sample-photos.ts';
 import { openComputer, showFolder } from './support/signed-in.ts';
 
 let portals: TestPortals;
@@ -305,7 +305,7 @@ test.concurrent('the whole program brings photos to Getty Images with a saved lo
 }, async ({ expect }) => {
   const photos = join(folder, 'Photos');
   mkdirSync(photos);
-  const drawn = await drawSamplePhotos(join(folder, 'drawn'));
+  const drawn = copySamplePhotos(join(folder, 'drawn'));
   const names = ['lake_1.jpg', 'lake_2.jpg'];
   // As large as the agency wants them.
   const taken = { IFD2: { DateTimeOriginal: '2026:03:07 12:00:00' } };

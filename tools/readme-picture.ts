@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { drawSamplePhotos, filmSampleVideo } from '../e2e/support/sample-photos.ts';
+import { copySamplePhotos, filmSampleVideo } from '../e2e/support/sample-photos.ts';
 import { openComputer } from '../e2e/support/signed-in.ts';
 import type { WorkspaceApi } from '../src/shared/bridge/workspace.ts';
 import type { DeliveryStatus } from '../src/shared/records/asset.ts';
@@ -76,7 +76,7 @@ export async function main(): Promise<void> {
 }
 
 async function fillFolders(year: string, folder: string): Promise<void> {
-  const photos = await drawSamplePhotos(folder);
+  const photos = copySamplePhotos(folder);
   for (const file of photos) await enlarge(file);
   await filmSampleVideo(join(folder, 'open_sea_noon.mp4'));
   rmSync(join(folder, 'open_sea_noon.jpg'));
@@ -94,7 +94,7 @@ async function fillFolders(year: string, folder: string): Promise<void> {
     '-GPSLongitudeRef=E',
     ...photos,
   ]);
-  for (const name of ['Iceland', 'Portugal', 'Provence']) await drawSamplePhotos(join(year, name));
+  for (const name of ['Iceland', 'Portugal', 'Provence']) copySamplePhotos(join(year, name));
 }
 
 /** As large as from a camera: agencies take no small photos. */

@@ -5,7 +5,7 @@ import sharp from 'sharp';
 import { assetAt } from '../../src/shared/records/asset.fixture.ts';
 import type { AssetRecord, DeliveryState } from '../../src/shared/records/asset.ts';
 import type { FolderNode } from '../../src/shared/records/folder.ts';
-import { drawSamplePhotos, filmSampleVideo } from './sample-photos.ts';
+import { copySamplePhotos, filmSampleVideo } from './sample-photos.ts';
 
 export interface SampleLibrary {
   folder: FolderNode;
@@ -22,7 +22,7 @@ const STATUSES = ['To upload', 'In queue', 'Uploaded', 'In review', 'Online', 'T
 export async function sampleLibrary(): Promise<SampleLibrary> {
   const own = process.env.FERLANE_STAGE_PHOTOS;
   const directory = own ?? join('.cache', 'stage', 'October submission');
-  if (!own) await drawSamplePhotos(directory);
+  if (!own) copySamplePhotos(directory);
   const photos = readdirSync(directory).filter((name) => /\.(jpe?g|png)$/i.test(name));
   const video = await filmSampleVideo(join('.cache', 'stage', 'open_sea_noon.mp4'));
   const files = [...photos.map((name) => join(directory, name)), video];

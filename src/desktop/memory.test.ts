@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createMemoryDesktop } from './memory.ts';
+import { createMemoryDesktop } from './memory.fixture.ts';
 
 test('a pretended page gets answers and errors as over the real bridge', async () => {
   const desktop = createMemoryDesktop();

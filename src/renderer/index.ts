@@ -1,7 +1,6 @@
 import type { WorkspaceApi } from '../shared/bridge/workspace.ts';
 import * as accountPanel from './features/account/account-panel.ts';
 import * as offlineBanner from './features/account/offline-banner.ts';
-import * as mediaRequirements from './features/agencies/requirements/media-requirements.ts';
 import * as technicalRequirements from './features/agencies/requirements/technical-requirements.ts';
 import * as agencySettings from './features/agencies/settings/agency-settings.ts';
 import * as colorGroups from './features/color-groups/color-groups.ts';
@@ -52,7 +51,6 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   navigationGuard,
   keyShortcuts,
   workspace,
-  mediaRequirements,
   fileActions,
   insightsCard,
   prices,

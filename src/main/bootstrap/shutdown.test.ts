@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../desktop/memory.fixture.ts';
 import { createShutdown } from './shutdown.ts';
 
 test('quitting ends work in order and in bounded time, whatever fails or hangs', async () => {

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../desktop/memory.fixture.ts';
 import type { DictionaryPaths } from '../dictionaries/dictionary-paths.ts';
 import type { DictionarySync } from '../dictionaries/dictionary-sync.ts';
 import { createPrepareWorkspace } from './prepare-workspace.ts';

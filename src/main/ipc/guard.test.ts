@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../desktop/memory.fixture.ts';
 import { type GuardedHandlers, serveWorkspace } from './guard.ts';
 
 function serve(signedIn: { value: boolean }) {

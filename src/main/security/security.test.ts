@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../desktop/memory.fixture.ts';
 import { migrateLegacyCredentials } from './legacy-credentials.ts';
 import { createSecureStorage } from './secure-storage.ts';
 

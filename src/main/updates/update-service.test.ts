@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type LocalServer, startLocalServer } from '../../../tools/local-server/local-server.ts';
 import type { PublishedUpdate } from '../../../tools/local-server/publishing.ts';
-import { createMemoryDesktop } from '../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../desktop/memory.fixture.ts';
 import { updateConfig, updateSource } from './update-config.ts';
 import { createUpdateGate } from './update-gate.ts';
 import { createUpdateService } from './update-service.ts';

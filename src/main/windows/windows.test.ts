@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createMemoryDesktop, type MemoryWindow } from '../../desktop/memory.ts';
+import { createMemoryDesktop, type MemoryWindow } from '../../desktop/memory.fixture.ts';
 import type { Display } from '../../desktop/types.ts';
 import { createPageMessages } from '../ipc/page-messages.ts';
 import { inspectorBounds } from './inspector-bounds.ts';

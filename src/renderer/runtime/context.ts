@@ -59,13 +59,12 @@ export interface WorkspaceExtensions {
 
 export type Query = <E extends HTMLElement = HTMLElement>(selector: string) => E | null;
 
-/** Functions and elements of the shell, read at the moment of use. Some are there for parts still to come. */
+/** Functions and elements of the shell, read at the moment of use. */
 export interface WorkspaceBindings
-  extends Pick<GalleryController, 'getVisibleAssets' | 'loadAssetImage'>,
+  extends Pick<GalleryController, 'loadAssetImage'>,
     Pick<FolderLibrary, 'folderInView' | 'selectTreeFolder'>,
     Pick<
       MetadataController,
-      | 'persistAssetMetadata'
       | 'persistAssetState'
       | 'changeStatuses'
       | 'applyMetadataUpdate'
@@ -73,16 +72,8 @@ export interface WorkspaceBindings
       | 'changeAssets'
       | 'loadAssetDetails'
       | 'confirmUploadedStatusReset'
-      | 'editorialPrefix'
-      | 'editorialPrefixForTitle'
-      | 'stripEditorialPrefix'
-      | 'addEditorialPrefixOnce'
-      | 'renderKeywords'
     >,
-    Pick<
-      DeliveryRules,
-      'getDeliveryState' | 'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues'
-    >,
+    Pick<DeliveryRules, 'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues'>,
     Pick<AgencyPanel, 'assetCanUploadToAgency' | 'getSelectedUploadTargets'>,
     UndoableChanges,
     Toasts {
@@ -90,11 +81,8 @@ export interface WorkspaceBindings
   grid: HTMLElement;
   /** The gallery's scrolling region. */
   workspace: HTMLElement;
-  escapeHtml(value: unknown): string;
-  readableSize(bytes: unknown): string;
   /** Shared and changed in place. */
   agencyNames: string[];
-  agencyInclusion: AgencyInclusion;
   /** This window is the detached inspector. */
   inspectorPopout: boolean;
   inspectorLayoutReady: boolean;
@@ -103,10 +91,6 @@ export interface WorkspaceBindings
   appPages: AppPages;
   /** Leaves the full-width page that is shown. */
   returnToLibrary(): void;
-  themeSelect: HTMLSelectElement;
-  languageSelect: HTMLSelectElement;
-  filterMenu: HTMLElement | null;
-  filterButton: HTMLButtonElement | null;
 }
 
 export interface Toasts {

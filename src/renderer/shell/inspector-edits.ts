@@ -1,26 +1,11 @@
 import type { AssetRecord } from '../../shared/records/asset.ts';
+import { FORM_FIELDS } from '../features/metadata/form/form-fields.ts';
 import type { MetadataController } from '../features/metadata/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
 import { activeAsset } from '../state/selected-assets.ts';
 
 /** Leaving one of these saves the asset; every other control of the panel saves by itself. */
-const SAVED_ON_LEAVING = new Set([
-  'title-input',
-  'description-input',
-  'location-input',
-  'category-input',
-  'category2-input',
-  'ai-generated-input',
-  'editorial-input',
-  'illustration-input',
-  'releases-input',
-  'price-input',
-  'price-multi-use-input',
-  'shot-speed-input',
-  'movement-input',
-  'copyright-input',
-  'creator-input',
-]);
+const SAVED_ON_LEAVING = new Set(FORM_FIELDS.map(({ id }) => id));
 
 /**
  * Marks every control of the metadata panel that the user changes (`data-nav-dirty`), and saves the active

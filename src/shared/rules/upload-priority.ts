@@ -4,7 +4,14 @@ type SortedJob = Pick<UploadJob, 'mediaKind' | 'agency' | 'fileSizeBytes'>;
 
 export const uploadPriorities: readonly UploadPriority[] = ['media', 'agency', 'filesize'];
 
-const AGENCY_ORDER = ['Shutterstock', 'Adobe Stock', 'Pond5', 'Getty Images / iStock', 'Dreamstime'];
+/** Until the user orders them. */
+export const usualAgencyOrder: readonly string[] = [
+  'Shutterstock',
+  'Adobe Stock',
+  'Pond5',
+  'Getty Images / iStock',
+  'Dreamstime',
+];
 
 /**
  * Waiting jobs in the order in which they are sent: by the criteria that the user has chosen, each deciding only what
@@ -16,7 +23,7 @@ export function sortWaitingUploadJobs<Job extends SortedJob>(
 ): Job[] {
   const chosen = Array.isArray(priorityCriteria) ? priorityCriteria : [];
   const order = Array.isArray(priorityOrder) ? priorityOrder : uploadPriorities;
-  const agencies = Array.isArray(agencyOrder) ? agencyOrder : AGENCY_ORDER;
+  const agencies = Array.isArray(agencyOrder) ? agencyOrder : usualAgencyOrder;
   const ranks = order
     .filter((criterion) => chosen.includes(criterion))
     .map((criterion) => rankings(agencies)[criterion]);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { demoAccount, type LocalServer, startLocalServer } from '../../../../tools/local-server/local-server.ts';
-import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
 import type { AccountState } from '../../../shared/records/account.ts';
 import { createAccountService } from './account-service.ts';
 

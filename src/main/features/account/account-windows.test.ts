@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
 import type { AccountState } from '../../../shared/records/account.ts';
 import { createAccountWindows } from './account-windows.ts';
 import type { AccountService, PrepareWorkspace } from './types.ts';

@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import { Client } from 'basic-ftp';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type FileServer, startFileServer } from '../../../../tools/agency-servers/file-server.ts';
-import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
 import type { CustomAgencyLogin, ServerLogin } from '../../../shared/records/agency.ts';
 import type { Connect } from '../../integrations/transports/connect.ts';
 import { createConnect } from '../../integrations/transports/connect.ts';

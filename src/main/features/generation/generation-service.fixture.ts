@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url';
 import sharp from 'sharp';
 import type { GenerationOptions } from '../../../../tools/local-server/generation.ts';
 import { demoAccount, startLocalServer } from '../../../../tools/local-server/local-server.ts';
-import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
 import type { DesktopWindow } from '../../../desktop/types.ts';
 import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';

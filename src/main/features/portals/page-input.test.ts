@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
 import { createEnding } from './ending.ts';
 import { chooseFiles } from './page-input.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
 import { createPreviewRequests } from './preview-requests.ts';
 
 test('the first pictures of a folder are begun before the page asks, as large as its cards were last', async () => {

@@ -16,7 +16,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
 import { createPageMessages } from '../../ipc/page-messages.ts';
 import { createPreviewService } from './preview-service.ts';

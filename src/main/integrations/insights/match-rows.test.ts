@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { InsightsLocalAsset, InsightsRow } from '../../../shared/records/insights.ts';
-import { matchInsightsAssets, mergeInsightsMatches, scoreCandidate } from './match-rows.ts';
+import { matchInsightsAssets, mergeInsightsMatches, scoreNamesake } from './match-rows.ts';
 import { mapSubmissionStatus, publishedRow } from './published-row.ts';
 
 const photo: InsightsLocalAsset = {
@@ -33,7 +33,10 @@ test.each<[string, InsightsLocalAsset, InsightsRow, number | null]>([
   ['a video as long as allowed', video, film({ duration_seconds: 10.25, fps: 25.05, file_size_bytes: 7 }), 6],
   ['a video too long', video, film({ duration_seconds: 10.26 }), null],
   ['a long video', { ...video, duration: 100 }, film({ duration_seconds: 100.5 }), 4],
-])('%s', (_, asset, candidate, score) => expect(scoreCandidate(asset, candidate)).toBe(score));
+])('%s', (_, asset, candidate, score) => {
+  const [match] = matchInsightsAssets([asset], [candidate]);
+  expect(match?.rows.length ? scoreNamesake(asset, candidate) : null).toBe(score);
+});
 
 test('the best row of each agency counts; several equally good ones are none', () => {
   const [match] = matchInsightsAssets(

@@ -19,12 +19,6 @@ export function normalizeMediaType(value: unknown): 'video' | 'image' | '' {
   return /image|photo|still|picture/.test(type) ? 'image' : '';
 }
 
-/** How well a row fits the file, from 0 (name and type alone) to 10; null when it cannot be the file. */
-export function scoreCandidate(asset: InsightsLocalAsset, row: InsightsRow): number | null {
-  if (normalizeFilename(asset.name) !== normalizeFilename(row.original_filename)) return null;
-  return scoreNamesake(asset, row);
-}
-
 /** For each file the one best row of each agency. */
 export function matchInsightsAssets(
   assets: readonly InsightsLocalAsset[],
@@ -79,7 +73,8 @@ export function mergeInsightsMatches(
   });
 }
 
-function scoreNamesake(asset: InsightsLocalAsset, row: InsightsRow): number | null {
+/** How well a row of the same name fits the file, from 0 (the type alone) to 10; null when it cannot be the file. */
+export function scoreNamesake(asset: InsightsLocalAsset, row: InsightsRow): number | null {
   if (normalizeMediaType(row.asset_type) !== (asset.isVideo ? 'video' : 'image')) return null;
   let score = 0;
   const sizes = [asset.width, asset.height, row.width_px, row.height_px].map(numberOf);

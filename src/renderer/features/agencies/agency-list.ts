@@ -13,7 +13,7 @@ export function restoreAgencyNames(): string[] {
   const added = storedCustomAgencies().map(({ name }) => name);
   const stored = readStoredInclusion();
   const registered = checkedAgencies.filter((name) => stored[name]);
-  return [...new Set([...builtInAgencies, 'AmazingAerials', ...registered, ...added])];
+  return [...new Set([...builtInAgencies, ...namesWhere(({ hasCard }) => hasCard), ...registered, ...added])];
 }
 
 /** Remembers an agency that the user added, for the page's next start; one of the same name gives way. */

@@ -10,6 +10,7 @@ import { createRendererContext } from '../../runtime/create-context.ts';
 import { assetIndex } from '../../runtime/keys.ts';
 import { watchInspectorEdits } from '../../shell/inspector-edits.ts';
 import { createUndoableChanges } from '../records/undoable-changes.ts';
+import * as attribution from './defaults/attribution.ts';
 import * as prices from './defaults/prices.ts';
 import type { MetadataDependencies } from './dependencies.ts';
 import { createMetadataController } from './metadata-controller.ts';
@@ -82,6 +83,7 @@ export function openEditor(items: AssetRecord[], api: Partial<WorkspaceApi> = {}
   context.bindings = { ...deps, ...metadata } as unknown as WorkspaceContext['bindings'];
   Object.assign(context.bindings, createUndoableChanges(context));
   prices.initialize(context);
+  attribution.initialize(context);
   const panel = document.getElementById('metadata-panel');
   if (panel) watchInspectorEdits(context, panel, metadata);
 

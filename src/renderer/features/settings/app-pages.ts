@@ -11,11 +11,8 @@ const FOLDER_BUTTONS = '[data-folder-path], [data-working-open]';
 const TAKES_ESCAPE = 'input:not([type="checkbox"], [type="radio"]), textarea, select, dialog, [popover]';
 
 export function connectAppPages(workspace: HTMLElement): AppPageSwitch {
-  const appPages: AppPages = {};
-  for (const [name, id] of Object.entries({ settings: 'settings-page', credits: 'credits-page' })) {
-    const page = document.getElementById(id);
-    if (page) appPages[name] = page;
-  }
+  const settings = document.getElementById('settings-page');
+  const appPages: AppPages = settings ? { settings } : {};
   const shell = workspace.closest('.app-shell');
   const links = [...document.querySelectorAll<HTMLElement>('.sidebar-page-link')];
   let libraryOffset = 0;

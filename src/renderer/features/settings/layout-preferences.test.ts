@@ -18,7 +18,6 @@ function open(stored: Record<string, unknown> = {}) {
     'main',
     {},
     element('section', { id: 'settings-page', hidden: true }, element('header', { className: 'page-head' })),
-    element('section', { id: 'credits-page', hidden: true }),
   );
   const folder = element('button', { id: 'folder', dataset: { folderPath: '/Photos' } });
   const toggle = element('button', { id: 'sidebar-toggle' });
@@ -96,7 +95,7 @@ test('a page of the sidebar replaces the library until a folder is clicked', () 
   const { shell } = open();
   byId('to-credits').click();
   byId('to-settings').click();
-  expect([byId('settings-page').hidden, byId('credits-page').hidden]).toEqual([false, true]);
+  expect(byId('settings-page').hidden).toBe(false);
   expect(shell.classList.contains('page-mode')).toBe(true);
   expect(document.querySelectorAll('.sidebar-page-link.active')).toHaveLength(1);
 

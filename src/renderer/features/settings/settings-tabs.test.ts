@@ -12,16 +12,13 @@ const settle = () => new Promise((resolve) => setTimeout(resolve));
 beforeEach(() => localStorage.clear());
 
 async function open(answers: Partial<Record<keyof WorkspaceApi, unknown>> = {}) {
-  const heading = () => element('header', { className: 'page-head' });
   document.body.replaceChildren(
     element(
       'section',
       { id: 'settings-page' },
-      heading(),
+      element('header', { className: 'page-head' }),
       element('section', { id: 'language-card' }),
-      element('section', { className: 'app-version-card' }, element('span', { id: 'app-version' }, '…')),
     ),
-    element('section', { id: 'credits-page' }, heading(), element('section', { id: 'privacy' })),
   );
   const context = createRendererContext({
     getAppPreference: async () => null,
@@ -40,11 +37,6 @@ async function open(answers: Partial<Record<keyof WorkspaceApi, unknown>> = {}) 
 test('cards that stood elsewhere are in their tabs, which the keyboard walks through', async () => {
   await open();
   expect(byId('language-card').closest('section[role]')?.id).toBe('settings-panel-preferences');
-  expect([...byId('settings-panel-credits').children].map(({ className, id }) => className || id)).toEqual([
-    '',
-    'app-version-card',
-    'privacy',
-  ]);
   expect(byId('app-version').textContent).toBe('v1.2.3-beta');
 
   const press = (key: string) =>

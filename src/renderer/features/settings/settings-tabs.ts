@@ -1,7 +1,9 @@
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { setText } from '../../runtime/elements.ts';
+import { element, setText } from '../../runtime/elements.ts';
+import { createMediaRequirements } from '../agencies/requirements/media-requirements.ts';
 import { createBugReportForm } from './bug-report-form.ts';
+import { createCredits } from './credits.ts';
 import { createDreamstimeCard } from './dreamstime-card.ts';
 import { createShortcutEditor } from './shortcut-editor.ts';
 import { createTabList } from './tab-list.ts';
@@ -20,7 +22,7 @@ const tabs = {
   credits: ui('Credits'),
 };
 
-/** Moves what stands on the settings page and on the pages of reference into nine tabs, and adds cards of its own. */
+/** Fills the settings page with nine tabs. */
 export function initialize(context: WorkspaceContext): void {
   const page = document.getElementById('settings-page');
   if (!page) return;
@@ -39,26 +41,29 @@ export function initialize(context: WorkspaceContext): void {
   panels.keywords.append(createVideoSoundCard(context), createDreamstimeCard(context));
   panels['bug-report'].append(...bugReport.nodes);
 
-  panels.preferences.append(...contentOf(page));
-  panels.ai.append(...panels.preferences.querySelectorAll('.ai-settings-section, .ai-generation-history-card'));
-  panels.credits.append(...panels.preferences.querySelectorAll('.app-version-card'));
-  panels.requirements.append(...contentOf(document.getElementById('media-requirements-page')));
-  panels.credits.append(...contentOf(document.getElementById('credits-page')));
+  panels.requirements.append(...createMediaRequirements());
+  const version = element('span', { id: 'app-version' }, '…');
+  panels.credits.append(versionCard(version), ...createCredits());
+  // Cards that earlier features have put on the page.
+  panels.ai.append(...page.querySelectorAll('.ai-settings-section, .ai-generation-history-card'));
+  panels.preferences.append(...page.querySelectorAll(':scope > :not(.page-head)'));
 
   // Tables need the room.
   for (const panel of [panels['csv-import'], panels.requirements]) panel.classList.add('wide');
   page.append(node, ...Object.values(panels));
   show('preferences');
-  void showVersion(context);
+  void showVersion(context, version);
 }
 
-/** What stands below a page's heading. */
-function contentOf(page: HTMLElement | null): Element[] {
-  return [...(page?.children ?? [])].filter((child) => !child.matches('.page-head'));
-}
+const versionCard = (version: HTMLElement): HTMLElement =>
+  element(
+    'section',
+    { className: 'setting-card' },
+    element('h2', {}, ui('App version')),
+    element('p', { translate: 'no' }, 'Ferlane ', version),
+  );
 
-async function showVersion({ api }: WorkspaceContext): Promise<void> {
-  const place = document.getElementById('app-version');
+async function showVersion({ api }: WorkspaceContext, place: HTMLElement): Promise<void> {
   const version = await api.getAppVersion().catch(() => '');
-  if (place && /^\d+\.\d+\.\d+/.test(version)) setText(place, `v${version}`);
+  if (/^\d+\.\d+\.\d+/.test(version)) setText(place, `v${version}`);
 }

@@ -1,11 +1,10 @@
 import type { UploadPriority, UploadSettings } from '../../../shared/records/upload.ts';
-import { uploadPriorities } from '../../../shared/rules/upload-priority.ts';
+import { uploadPriorities, usualAgencyOrder } from '../../../shared/rules/upload-priority.ts';
 import { isRecord } from '../../../shared/values.ts';
 
 export const SETTINGS_KEY = 'uploads.settings';
-const DEFAULT_AGENCIES = ['Shutterstock', 'Adobe Stock', 'Pond5', 'Getty Images / iStock', 'Dreamstime'];
 
-export const defaultSettings = (agencyNames: readonly string[] = DEFAULT_AGENCIES): UploadSettings => ({
+export const defaultSettings = (agencyNames: readonly string[] = usualAgencyOrder): UploadSettings => ({
   priorityMode: 'inserted',
   priorityOrder: [...uploadPriorities],
   priorityCriteria: [],

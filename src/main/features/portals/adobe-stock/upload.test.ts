@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../../desktop/memory.fixture.ts';
 import { createAdobeUploader } from './upload.ts';
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createMemoryDesktop } from '../../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../../desktop/memory.fixture.ts';
 import { watchTraffic } from './page-traffic.ts';
 
 const MB = 1024 * 1024;

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { createMemoryDesktop } from '../../../../desktop/memory.ts';
+import { createMemoryDesktop } from '../../../../desktop/memory.fixture.ts';
 import type { PortalPage } from '../../../../desktop/types.ts';
 import { localDate } from './batch-names.ts';
 

@@ -17,7 +17,7 @@ import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import { testProgram } from '../../../persistence/library.fixture.ts';
 import { addPhotos } from './queue.fixture.ts';
 
-const startProgram = testProgram('features/uploads/queue/upload-until-killed.ts');
+const startProgram = testProgram('features/uploads/queue/upload-until-killed.fixture.ts');
 const root = mkdtempSync(join(tmpdir(), 'ferlane-killed-'));
 const threadScript = join(root, 'thread.cjs');
 writeFileSync(threadScript, bundleThread('transfers.worker.ts'));

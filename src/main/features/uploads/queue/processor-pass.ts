@@ -42,7 +42,7 @@ interface PassDependencies {
 /** Looks at the queue and starts what may start. Run every second, and whenever an upload has ended. */
 export function createProcessorPass(dependencies: PassDependencies): () => Promise<void> {
   const { state, active, outage, getDatabase, uploadLog, isAccountAuthenticated, portals } = dependencies;
-  /** Retries that were refused: they are every second, until the user has changed something. */
+  /** Refused retries, so that each is logged once. */
   const refused = new Set<number>();
   let isRunning = false;
   let isWantedAgain = false;

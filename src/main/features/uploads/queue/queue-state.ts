@@ -62,7 +62,7 @@ export function createActiveUploads() {
       const task = activeUploadTasks.get(id);
       if (task) task.isSent = true;
     },
-    /** What becomes of it, `pending` lists it until then. */
+    /** `pending` lists an upload until it ends. */
     follow(upload: Promise<unknown>): void {
       const settled = upload.catch(() => {}).finally(() => activeUploadPromises.delete(settled));
       activeUploadPromises.add(settled);

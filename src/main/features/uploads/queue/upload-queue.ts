@@ -73,17 +73,23 @@ export interface UploadQueue {
 
 /** Sends queued files to their agencies: a few at a time, each once, through pauses, outages and restarts. */
 export function createUploadQueue(dependencies: UploadQueueDependencies): UploadQueue {
-  const { getDatabase, silentCopies } = dependencies;
+  const { getDatabase, uploadLog, hashFile, inspectAsset, isAccountAuthenticated, silentCopies } = dependencies;
+  const { uploadToAgency, uploadCredentialsForAgency, getReady } = dependencies;
   const state = createQueueState();
   const active = createActiveUploads();
   const news = createUploadNews(dependencies);
   const resting = createRestingPlaces();
-  const shared = { internetAvailable, ...dependencies, ...news, state, active, news, resting };
+  const { broadcastUploadUpdate } = news;
 
-  const outage = createInternetOutage(shared);
-  const sources = createSourceFiles(shared);
+  const outage = createInternetOutage({ internetAvailable, ...dependencies, state, news });
+  const sources = createSourceFiles(dependencies);
   const server = createServerDelivery({
-    ...shared,
+    uploadToAgency,
+    uploadCredentialsForAgency,
+    hashFile,
+    getDatabase,
+    active,
+    broadcastUploadUpdate,
     noteSent(id) {
       active.noteSent(id);
       // First, the server waits for answers.
@@ -91,35 +97,57 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     },
   });
   const runUploadJob = createJobRunner({
-    ...shared,
-    ...outage,
-    ...sources,
-    checkUpload: createUploadCheck(shared),
+    ...dependencies,
+    state,
+    active,
+    news,
+    resting,
+    isReadAhead: sources.isReadAhead,
+    readSource: sources.readSource,
+    handleInternetOutage: outage.handleInternetOutage,
+    checkUpload: createUploadCheck(dependencies),
     removePartial: server.removePartial,
     deliver: createDelivery({
       getDatabase,
       server,
-      portals: createPortalDeliveries(shared),
-      prepareFile: (upload) => prepareUploadFile(upload, { ...shared, ...silentCopies }),
+      portals: createPortalDeliveries(dependencies),
+      prepareFile: (upload) => prepareUploadFile(upload, { ...dependencies, ...silentCopies }),
     }),
   });
-  const { uploadCompletedVideoHiveCsv, uploadCompletedDreamstimeCsv } = createCsvBatches(shared);
+  const csvBatches = createCsvBatches({
+    active,
+    getDatabase,
+    uploadLog,
+    isAccountAuthenticated,
+    uploadCredentialsForAgency,
+    uploadToAgency,
+    hashFile,
+    broadcastUploadUpdate,
+  });
   const processUploadQueue = createProcessorPass({
-    ...shared,
-    ...sources,
+    ...dependencies,
+    state,
+    active,
     outage,
+    resting,
+    readAhead: sources.readAhead,
     runUploadJob,
-    csvSteps: [uploadCompletedVideoHiveCsv, uploadCompletedDreamstimeCsv],
+    csvSteps: [csvBatches.uploadCompletedVideoHiveCsv, csvBatches.uploadCompletedDreamstimeCsv],
   });
 
   return {
     handlers: createUploadHandlers({
-      ...shared,
-      ...silentCopies,
+      ...dependencies,
+      state,
+      active,
+      news,
+      resting,
+      getReady,
+      cleanupUnusedSilentVideoCopies: silentCopies.cleanupUnusedSilentVideoCopies,
       processUploadQueue,
       removePartial: server.removePartial,
-      preflightItem: createItemPreflight(shared),
-      unconnectedAgencies: createAgencyConnectionCheck(getDatabase, dependencies.uploadCredentialsForAgency),
+      preflightItem: createItemPreflight({ ...dependencies, inspectAsset }),
+      unconnectedAgencies: createAgencyConnectionCheck(getDatabase, uploadCredentialsForAgency),
     }),
     processUploadQueue,
     restoreState(isPaused, outageSince) {

@@ -1,7 +1,6 @@
 import type { Agency, ReferenceLine, ReferenceTopic } from '../../../../shared/agencies/agency.ts';
 import { agencies } from '../../../../shared/agencies/index.ts';
 import { ui } from '../../../../shared/ui.ts';
-import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
 
 const TOPICS: readonly (readonly [topic: ReferenceTopic, type: string, requirement: string])[] = [
@@ -20,26 +19,13 @@ const TOPICS: readonly (readonly [topic: ReferenceTopic, type: string, requireme
   ['audio', ui('Audio'), ui('Formats and limits')],
 ];
 
-/** A page to look up what each agency asks for. The settings show its content. */
-export function initialize({ bindings }: WorkspaceContext): void {
-  const page = element(
-    'section',
-    { className: 'app-page', id: 'media-requirements-page', 'aria-label': ui('Media requirements'), hidden: true },
-    element(
-      'header',
-      { className: 'page-head' },
-      element('span', { className: 'section-caption' }, ui('AGENCY REFERENCE')),
-      element('h1', {}, ui('Media requirements')),
-    ),
+/** What each agency asks for, to look it up. */
+export function createMediaRequirements(): HTMLElement[] {
+  const sections = agencies.toSorted((a, b) => a.name.localeCompare(b.name)).map(agencySection);
+  return [
     element('p', {}, ui('A quick reference for agency submission requirements.')),
-    element(
-      'div',
-      { className: 'media-requirements' },
-      ...agencies.toSorted((a, b) => a.name.localeCompare(b.name)).map(agencySection),
-    ),
-  );
-  bindings.workspace.append(page);
-  bindings.appPages['media-requirements'] = page;
+    element('div', { className: 'media-requirements' }, ...sections),
+  ];
 }
 
 function agencySection({ name, reference }: Agency): HTMLElement {

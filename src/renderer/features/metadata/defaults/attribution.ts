@@ -3,6 +3,7 @@ import { trimmedText } from '../../../../shared/rules/text.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
+import { copyableField } from '../form/copyable-field.ts';
 import type { MetadataPatch } from '../types.ts';
 import { startAssetDefaults } from './asset-defaults.ts';
 
@@ -10,8 +11,9 @@ const LONGEST = 300;
 
 type Attribution = Readonly<Record<'copyright' | 'creator', string>>;
 
-/** Images without copyright or creator get the user's own. */
+/** Adds the fields for who made the asset. Images without copyright or creator get the user's own. */
 export function initialize(context: WorkspaceContext): void {
+  document.getElementById('price-video-fields')?.after(attributionRow());
   const apply = startAssetDefaults(
     context,
     {
@@ -51,4 +53,19 @@ export function missingAttribution({ isVideo, metadata = {} }: AssetRecord, own:
 
 function textInput(placeholder: string): HTMLInputElement {
   return element('input', { autocomplete: 'off', maxLength: LONGEST, placeholder });
+}
+
+function attributionRow(): HTMLElement {
+  return element(
+    'div',
+    { className: 'field-row attribution-fields' },
+    copyableField(
+      { label: ui('Copyright'), field: 'copyright', copyTitle: ui('Copy Copyright') },
+      element('input', { id: 'copyright-input', autocomplete: 'off' }),
+    ),
+    copyableField(
+      { label: ui('Created by'), field: 'creator', copyTitle: ui('Copy Created by') },
+      element('input', { id: 'creator-input', autocomplete: 'off' }),
+    ),
+  );
 }

@@ -12,14 +12,13 @@ import { createInferenceHints } from '../generated/inference-hints.ts';
 
 const DEFAULT_CURRENCY = 'USD';
 
-/** Adds prices, what agencies ask about videos, and who made the asset. The form fills and reads them. */
+/** Adds prices and what agencies ask about videos. The form fills and reads them. */
 export function initialize(context: WorkspaceContext): void {
   const row = document.getElementById('price-video-fields');
   if (!row || !document.getElementById('releases-input')) return;
   const { actions, bindings, extensions, state } = context;
   const fields = createFields();
   row.append(fields.price, fields.multiUse, fields.shotSpeed, fields.movement);
-  row.after(attributionRow());
 
   const hints = createInferenceHints(context, { shotSpeed: fields.shotSpeed, movement: fields.movement });
   extensions.showVideoInferenceHint = hints.show;
@@ -87,19 +86,4 @@ function createFields() {
       ),
     ),
   };
-}
-
-function attributionRow(): HTMLElement {
-  return element(
-    'div',
-    { className: 'field-row attribution-fields' },
-    copyableField(
-      { label: ui('Copyright'), field: 'copyright', copyTitle: ui('Copy Copyright') },
-      element('input', { id: 'copyright-input', autocomplete: 'off' }),
-    ),
-    copyableField(
-      { label: ui('Created by'), field: 'creator', copyTitle: ui('Copy Created by') },
-      element('input', { id: 'creator-input', autocomplete: 'off' }),
-    ),
-  );
 }

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createListeners } from './listeners.ts';
-import { createMemoryWindow, type MemoryWindow } from './memory-window.ts';
+import { createMemoryWindow, type MemoryWindow } from './memory-window.fixture.ts';
 import { createMessages } from './messages.ts';
 import { createPageLink } from './page/page-link.ts';
 import type {
@@ -18,7 +18,7 @@ import type {
 } from './types.ts';
 import { createJoiner } from './wire.ts';
 
-export type { MemoryWindow } from './memory-window.ts';
+export type { MemoryWindow } from './memory-window.fixture.ts';
 
 interface MemoryDesktopOptions {
   appRoot?: string;

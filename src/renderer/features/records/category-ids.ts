@@ -10,6 +10,14 @@ export const CATEGORY_FIELDS = [
   { id: 'category2-input', name: 'category2', adobe: 'adobeCategory2Id', dreamstime: 'dreamstimeCategory2Id' },
 ] as const;
 
+/** A change without the categories that only photos have, where it meets a video: it keeps its own. */
+export function withFittingCategories({ isVideo }: Pick<AssetRecord, 'isVideo'>, patch: MetadataPatch): MetadataPatch {
+  if (!isVideo) return patch;
+  const isForPhotos = (name: string) => !categoriesFor(true).includes(name) && categoriesFor().includes(name);
+  const unfit = CATEGORY_FIELDS.filter(({ name }) => isForPhotos(normalize(patch[name])));
+  return Object.fromEntries(Object.entries(patch).filter(([field]) => !unfit.some(({ name }) => name === field)));
+}
+
 /** A change of a category with the agencies' numbers for it. */
 export function withCategoryIds(patch: MetadataPatch): MetadataPatch {
   const changed = CATEGORY_FIELDS.filter(({ name }) => name in patch);

@@ -1,13 +1,14 @@
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { mergedValue, sameValue } from '../../../shared/rules/field-values.ts';
 import type { MetadataChange, MetadataPatch } from '../metadata/types.ts';
-import { withCategoryIds } from './category-ids.ts';
+import { withCategoryIds, withFittingCategories } from './category-ids.ts';
 
 type Fields = Record<string, unknown>;
 
 /** Changes the record's metadata; answers the fields that really differ, or null when none does. */
 export function applyChange(asset: AssetRecord, change: MetadataChange): MetadataPatch | null {
-  const changed = differences(asset.metadata, change(asset));
+  const wanted = change(asset);
+  const changed = differences(asset.metadata, wanted && withFittingCategories(asset, wanted));
   const patch = changed && withCategoryIds(changed);
   if (patch) asset.metadata = patched(asset.metadata, patch);
   return patch;

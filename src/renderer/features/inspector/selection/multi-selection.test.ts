@@ -102,6 +102,17 @@ describe('several assets in the inspector', () => {
     ]);
   });
 
+  it('leave a video its own category when they get one that only photos have', () => {
+    const page = open([photo('a.jpg'), photo('b.mov', { category: 'Nature' }, { isVideo: true })]);
+    page.select(0, 1);
+    change('category-input', 'Vintage');
+    change('category2-input', 'People');
+    expect([stored(page, 'category'), stored(page, 'category2')]).toEqual([
+      ['Vintage', 'Nature'],
+      ['People', 'People'],
+    ]);
+  });
+
   it('are not changed by being selected: only the active video gets the usual shot speed', () => {
     const page = open(['a.mov', 'b.mov'].map((name) => photo(name, {}, { isVideo: true })));
     page.select(0, 1);

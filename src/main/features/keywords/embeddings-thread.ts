@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { EmbeddingCacheStatus, RankedKeyword } from '../../../shared/records/keyword.ts';
 import { createWorkerClient } from '../../platform/worker-client.ts';
+import './private-model.ts';
 
 export interface EmbeddingFiles {
   /** Its keywords are those that can be suggested. */

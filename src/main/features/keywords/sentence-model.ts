@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Tokenizer } from '@huggingface/tokenizers';
 import { InferenceSession, Tensor } from 'onnxruntime-node';
+import './private-model.ts';
 
 /** One vector of length one for each text, so that the dot product of two is their similarity. */
 export type SentenceModel = (texts: readonly string[]) => Promise<Embeddings>;

@@ -1,9 +1,8 @@
 import type { ChildProcessWithoutNullStreams } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
-import { exiftoolPath } from 'exiftool-vendored';
 import { startProgram } from '../../platform/start-program.ts';
 import { noteEndless } from './endless-files.ts';
+import { exiftoolCommand } from './exiftool-program.ts';
 import { parseTagRecords, QUOTED_VALUES, type TagRecord } from './exiftool-records.ts';
 import { reportMissingProgram } from './missing-program.ts';
 import { withLimits } from './program-limits.ts';
@@ -23,9 +22,8 @@ const KEPT_MESSAGES = 8192;
 const PROGRESS = /^======== .* \[(\d+)\/\d+\]$/gm;
 
 /**
- * Reads the named tags of several files, given by their absolute paths, with the installed ExifTool, or with the
- * bundled one where none is installed. Null when neither can run. Of a file that takes too much work or memory the
- * answer names no tag. One that cannot be read, or not in time, is missing.
+ * Reads the named tags of several files, given by their absolute paths. Null when ExifTool cannot run. Of a file that
+ * takes too much work or memory the answer names no tag. One that cannot be read, or not in time, is missing.
  */
 export async function readTagsOfMany(
   files: string[],
@@ -37,10 +35,9 @@ export async function readTagsOfMany(
   const args = ['-json', '-progress', ...QUOTED_VALUES, ...read, '-charset', 'filename=utf8', '-@', '-'];
   // There each line is an argument: the second line of a name could be any option.
   const readable = files.filter((file) => !/[\r\n]/.test(file));
-  for (const locate of [installedExifTool, exiftoolPath]) {
-    const records = await readAll(await locate(), args, readable);
-    if (records) return records;
-  }
+  const command = await exiftoolCommand(args).catch(() => null);
+  const records = command && (await readAll(...command, readable));
+  if (records) return records;
   reportMissingProgram('ExifTool, or Perl that it needs,', 'files cannot take words, and only photos tell theirs.');
   return null;
 }
@@ -133,9 +130,4 @@ function finishedRecords(json: string): TagRecord[] {
   const end = json.lastIndexOf('\n}');
   const records = end < 0 ? [] : parseTagRecords(`${json.slice(0, end + 2)}]`);
   return records.filter((record) => !('Error' in record));
-}
-
-function installedExifTool(): string {
-  const places = ['/opt/homebrew/bin/exiftool', '/usr/local/bin/exiftool'];
-  return places.find((file) => existsSync(file)) ?? 'exiftool';
 }

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
-import { exiftoolPath } from 'exiftool-vendored';
 import { startProgram } from '../../platform/start-program.ts';
+import { exiftoolCommand } from './exiftool-program.ts';
 import { withLimits } from './program-limits.ts';
 
 const LIMITS = { memoryMegabytes: 1500 };
@@ -24,12 +24,11 @@ const BECOME_EXIFTOOL = `
 
 /** Starts an ExifTool that takes commands from its input. */
 export async function startExifTool(): Promise<ChildProcess> {
-  const program = await exiftoolPath();
-  const command = [program, '-stay_open', 'True', '-@', '-'];
+  const [program, args] = await exiftoolCommand(['-stay_open', 'True', '-@', '-']);
   const settings = { env: { PATH: process.env.PATH, LANG: 'C' }, windowsHide: true };
-  if (process.platform === 'win32') return startProgram(program, command.slice(1), settings);
+  if (process.platform === 'win32') return startProgram(program, args, settings);
   // Its own process group: a Ctrl+C in the terminal must not end it while it writes.
-  return startProgram(...withLimits('perl', ['-e', BECOME_EXIFTOOL, ...command], LIMITS), {
+  return startProgram(...withLimits('perl', ['-e', BECOME_EXIFTOOL, program, ...args], LIMITS), {
     ...settings,
     detached: true,
   });

@@ -1,7 +1,10 @@
 /** Waits; an abort ends it early, with a failure. */
 export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(resolve, milliseconds);
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', end);
+      resolve();
+    }, milliseconds);
     const end = () => {
       clearTimeout(timer);
       reject(signal?.reason);

@@ -234,7 +234,7 @@ export function createAccountService(dependencies: Dependencies): AccountService
     const isOffline = isUnreachable || (account !== null && token !== null);
     throw new AccountError(
       isOffline ? ui`You are offline. Reconnect to the internet before ${action}.` : ui`Log in before ${action}.`,
-      { unsent: true },
+      { unsent: true, transient: isOffline },
     );
   };
 

@@ -1,9 +1,10 @@
 import type { GenerationTimings } from '../../../shared/records/generation.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorCode, isRecord } from '../../../shared/values.ts';
+import { type Patience, throughBreaks } from './breaks.ts';
 import { type AdmissionGuard, type GenerationGate, pauseWithin } from './generation-gate.ts';
 import { legacyKeyOf, type PendingOperation } from './operation-records.ts';
-import type { OperationStore } from './operation-store.ts';
+import type { OperationStore, Submission } from './operation-store.ts';
 import { type BatchStatusPoller, LostJobError } from './status-poller.ts';
 import { timed } from './timed.ts';
 import {
@@ -44,6 +45,7 @@ interface Dependencies {
   request: GenerationRequest;
   getAccountId: GetAccountId;
   beforeSubmit: GenerationGate['beforeSubmit'];
+  patience?: Patience | undefined;
 }
 
 interface GenerationInput {
@@ -95,7 +97,7 @@ export interface GenerationClient {
 }
 
 export function createGenerationClient(dependencies: Dependencies): GenerationClient {
-  const { store, poller, request, getAccountId, beforeSubmit } = dependencies;
+  const { store, poller, request, getAccountId, beforeSubmit, patience } = dependencies;
   const underWay = new Map<LocatedFile, { accountId: string; job: Promise<GeneratedJob> }>();
 
   const requireAccount = (accountId: string, message: string) => {
@@ -120,11 +122,10 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
       const isReconnected = Boolean(operation.job_id);
       let job: GenerationJob = { id: operation.job_id ?? '', state: 'queued' };
       if (!isReconnected) {
-        const isUncertain = operation.phase === 'submitting' || operation.legacy_uncertain === true;
-        server.mayHoldJob = isUncertain;
-        const prepared = await store.payload(operation, found.prepare);
-        operation = prepared.operation;
-        job = await submit(input, { operation, body: prepared.body, isUncertain, timings, server });
+        // An earlier submission may have reached the server: a refusal says nothing about that one.
+        server.mayHoldJob = operation.phase === 'submitting' || operation.legacy_uncertain === true;
+        const submission = await store.payload(operation, found.prepare);
+        job = await submit(input, { operation, submission, timings, server });
         operation = await store.accepted(operation, job.id);
       }
       onStatus(job.state);
@@ -156,19 +157,26 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
     return { ...matched, prepare: async () => parts };
   }
 
-  interface Submission {
+  interface Submitting {
     operation: PendingOperation;
-    body: Buffer<ArrayBuffer>;
-    /** An earlier submission may have reached the server: its refusal says nothing about that one. */
-    isUncertain: boolean;
+    submission: Submission;
     timings: Required<ClientTimings>;
     server: { mayHoldJob: boolean };
   }
 
-  async function submit({ onStatus, guard }: GenerationInput, submission: Submission): Promise<GenerationJob> {
-    const { operation, body, isUncertain, timings, server } = submission;
-    const dropUnless = async (isKept: boolean) => {
-      if (!isKept && !isUncertain) await store.remove(operation);
+  async function submit({ onStatus, guard }: GenerationInput, submitting: Submitting): Promise<GenerationJob> {
+    const { operation, submission, timings, server } = submitting;
+    const drop = async () => {
+      if (!server.mayHoldJob) await store.remove(operation);
+    };
+    const send = async () => {
+      requireAccount(operation.account_id, ACCOUNT_CHANGED);
+      try {
+        return (await request('submit', submission.body)) as GenerationJob;
+      } catch (error) {
+        if (!hasNoEffect(error)) server.mayHoldJob = true;
+        throw error;
+      }
     };
     for (let attempt = 1; ; attempt++) {
       await timed(timings, 'admission_wait_ms', async () => {
@@ -176,25 +184,26 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
         await beforeSubmit(onStatus, guard);
         guard.check();
       }).catch(async (error: unknown) => {
-        await dropUnless(errorCode(error) !== 'batch_stopped');
+        if (errorCode(error) === 'batch_stopped') await drop();
         throw error;
       });
-      requireAccount(operation.account_id, ACCOUNT_CHANGED);
-      server.mayHoldJob = true;
+      if (attempt === 1) await store.submitting(operation, submission);
       try {
-        return (await timed(timings, 'upload_submit_ms', () => request('submit', body))) as GenerationJob;
+        return await timed(timings, 'upload_submit_ms', () =>
+          throughBreaks(send, patience, (milliseconds) => pauseWithin(milliseconds, guard)),
+        );
       } catch (error) {
-        const { code, status, isUnsent } = refusalOf(error);
-        const isRefused = REFUSAL_STATUSES.includes(status) && (REFUSALS.includes(code) || status < 500);
-        server.mayHoldJob = isUncertain || !(isUnsent || isRefused);
-        if (status !== 429 || !RETRIED.includes(code) || attempt === SUBMISSIONS) {
-          await dropUnless(!isRefused || !REFUSALS.includes(code));
+        const code = errorCode(error);
+        if (statusOf(error) !== 429 || !RETRIED.includes(code) || attempt === SUBMISSIONS) {
+          // The job that it was in conflict with cannot be found any more: the next click begins anew.
+          if (code === 'idempotency_conflict') await store.remove(operation);
+          else await drop();
           throw error;
         }
         onStatus('rate_wait');
         const pauseMs = code === 'rate_limited' ? RATE_LIMIT_MS : QUEUE_MS * attempt;
         await timed(timings, 'admission_wait_ms', () => pauseWithin(pauseMs, guard)).catch(async (ended: unknown) => {
-          await dropUnless(!guard.signal?.aborted);
+          if (guard.signal?.aborted) await drop();
           throw ended;
         });
       }
@@ -228,7 +237,10 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
   }
 
   async function acknowledge(operation: PendingOperation): Promise<void> {
-    await request('ack', { job_id: operation.job_id });
+    await throughBreaks(() => request('ack', { job_id: operation.job_id }), patience).catch((error: unknown) => {
+      // The answer to an earlier one was lost.
+      if (errorCode(error) !== 'not_found') throw error;
+    });
     requireAccount(operation.account_id, 'Account changed before generation could be acknowledged.');
     await store.remove(operation);
   }
@@ -276,9 +288,13 @@ export function createGenerationClient(dependencies: Dependencies): GenerationCl
 
 const isFinal = ({ state }: GenerationJob) => state === 'completed' || state === 'failed';
 
-function refusalOf(error: unknown): { code: string; status: number; isUnsent: boolean } {
-  const { status, unsent } = isRecord(error) ? error : {};
-  return { code: errorCode(error), status: Number(status) || 0, isUnsent: unsent === true };
+const statusOf = (error: unknown): number => Number(isRecord(error) && error.status) || 0;
+
+/** The submission never left, or the server says that it has no job for it. */
+function hasNoEffect(error: unknown): boolean {
+  const status = statusOf(error);
+  const isRefused = REFUSAL_STATUSES.includes(status) && (status < 500 || REFUSALS.includes(errorCode(error)));
+  return isRefused || (isRecord(error) && error.unsent === true);
 }
 
 /** The error goes on to the page with its fields. */

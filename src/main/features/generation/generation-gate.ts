@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import { ui } from '../../../shared/ui.ts';
 import { errorCode, errorText, isRecord } from '../../../shared/values.ts';
 import { pause } from '../../platform/pause.ts';
@@ -139,6 +140,8 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
     if (typeof batchId !== 'string' || batchId === '' || batchId.length > 100) return null;
     const key = JSON.stringify([accountId, owner, batchId]);
     const batch = batches.get(key) ?? { count: 0, stopped: null, abort: new AbortController() };
+    // Hundreds of photos may wait for its end.
+    setMaxListeners(0, batch.abort.signal);
     batches.set(key, batch);
     return batch;
   }

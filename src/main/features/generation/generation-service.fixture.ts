@@ -67,6 +67,7 @@ export async function openGenerations(options: GenerationOptions = {}) {
       fileAt: turns.fileAt,
       holdFile: turns.runOn,
       polling: { initialDelayMs: 20, intervalMs: 20 },
+      patience: { intervalMs: 20, longestMs: 400 },
     });
     const caller = (id = 1) => ({
       window: { id, isDestroyed: () => closed.has(id) } as DesktopWindow,

@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs';
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openGenerations } from './generation-service.fixture.ts';
 
@@ -65,8 +66,9 @@ test('what was cut short goes on at the next start: one job, one charge, one row
 test('a submission whose answer was lost is sent again unchanged, although the photo’s words are others now', async () => {
   const { server, photo, start } = setup;
   const asset = photo('harbour.jpg');
-  server.steer('ai/submit', { cutAfter: 0 }, 1);
+  server.steer('ai/submit', { cutAfter: 0 });
   await expect(start().generate(asset)).rejects.toMatchObject({ mayBeCharged: true, code: 'ENETUNREACH' });
+  server.behave();
   const again = await start().generate({ ...asset, metadata: { location: 'Porto' } }, { keywordMax: 7 });
   expect(again.title).toBe('Harbour');
   expect(server.jobs).toHaveLength(1);
@@ -75,7 +77,7 @@ test('a submission whose answer was lost is sent again unchanged, although the p
 test.each([
   ['refused', { status: 403, code: 'insufficient_credits' }, 'You do not have enough Ferlane credits.', undefined, 0],
   ['refused without a reason', { status: 500 }, 'Account service is unavailable. Please retry.', true, 1],
-  ['in conflict with another', { status: 409, code: 'idempotency_conflict' }, /conflicts with an existing/, true, 1],
+  ['in conflict with another', { status: 409, code: 'idempotency_conflict' }, /conflicts with an existing/, true, 0],
   ['answered with nonsense', { body: '<html>' }, 'Ferlane returned an invalid response. Please retry.', true, 1],
 ])(
   'a submission %s says truly whether it may have cost something',
@@ -91,14 +93,34 @@ test.each([
   },
 );
 
-test('without a server nothing is charged, and nothing is lost', async () => {
-  const { server, photo, start } = setup;
+test('a short break fails nothing, whatever was asked when it began', async () => {
+  const { server, photo, start, library } = setup;
   const program = start();
-  await program.service.refreshGenerationPricing();
+  const routes = ['ai/limits', 'ai/submit', 'ai/batch', 'ai/ack'];
+  const photos = ['a.jpg', 'b.jpg', 'c.jpg', 'd.jpg'].map(photo);
+  const results = photos.map(async (asset, index) => {
+    await setTimeout(index * 25);
+    const result = await program.generate(asset);
+    await program.saved(result);
+  });
+  for (const route of routes) server.steer(route, { cutAfter: 0 });
+  await setTimeout(200);
+  server.behave();
+  await Promise.all(results);
+  expect(server.jobs.map(({ isAcknowledged }) => isAcknowledged)).toEqual([true, true, true, true]);
+  expect(library.getAiGenerationTotals()).toEqual({ count: 4, credits: 4 });
+  expect(setup.pending()).toEqual([]);
+});
+
+test('without a server nothing is charged, and nothing is kept that could not have left', async () => {
+  const { server, photo, start, pending } = setup;
+  const program = start();
+  await program.saved(await program.generate(photo('first.jpg')));
   await server.close();
   const failure = await program.generate(photo('harbour.jpg')).catch((error) => error);
   expect(failure).toMatchObject({ message: 'Unable to reach Ferlane. Check your connection and retry.', unsent: true });
   expect(failure.mayBeCharged).toBeUndefined();
+  expect(pending()).toEqual([]);
 });
 
 test.each([

@@ -13,6 +13,7 @@ import { errorText } from '../../../shared/values.ts';
 import type { Caller, WorkspaceGroup } from '../../ipc/caller.ts';
 import type { PageMessages } from '../../ipc/page-messages.ts';
 import type { GetDatabase } from '../../persistence/operations.ts';
+import { type Patience, throughBreaks } from './breaks.ts';
 import { createGenerationClient, FailedJobError, type GeneratedJob, markCharge } from './generation-client.ts';
 import { generationContext, hasAllWords } from './generation-context.ts';
 import { type AdmissionGuard, createGenerationGate } from './generation-gate.ts';
@@ -37,6 +38,7 @@ export interface GenerationDependencies extends VisualDependencies {
   holdFile<Result>(file: LocatedFile, work: () => Promise<Result>): Promise<Result>;
   /** When a new job's state is first asked for, and how often then. */
   polling?: { initialDelayMs: number; intervalMs: number };
+  patience?: Patience;
 }
 
 export interface GenerationService {
@@ -55,14 +57,17 @@ interface Request {
 
 /** Lets the server write metadata. A result is the user's as soon as it is charged: it survives everything until it is saved. */
 export function createGenerationService(dependencies: GenerationDependencies): GenerationService {
-  const { userData, request, getAccountId, getDatabase, messages, fileAt, holdFile, polling } = dependencies;
-  const gate = createGenerationGate({ request, getAccountId });
+  const { userData, request, getAccountId, getDatabase, messages, fileAt, holdFile, polling, patience } = dependencies;
+  /** A question can be asked again: a short break fails nothing. */
+  const ask: GenerationRequest = (action, body) => throughBreaks(() => request(action, body), patience);
+  const gate = createGenerationGate({ request: ask, getAccountId });
   const client = createGenerationClient({
     store: createOperationStore({ statePath: join(userData, 'pending-ai-jobs.json'), getDatabase }),
-    poller: createBatchStatusPoller({ request, getAccountId, ...polling }),
+    poller: createBatchStatusPoller({ request: ask, getAccountId, ...polling }),
     request,
     getAccountId,
     beforeSubmit: gate.beforeSubmit,
+    patience,
   });
   const getPrices = createGenerationPrices({ request, getAccountId });
   const createImages = createVisualInputs(dependencies);

@@ -19,7 +19,9 @@ export interface PendingOperation {
   job_id?: string | null;
   /** Taken over from an older version, which may have submitted it. */
   legacy_uncertain?: true;
+  /** What was submitted, but for the pictures. */
   settings_snapshot?: Record<string, unknown>;
+  context_snapshot?: Record<string, unknown>;
   history_id?: number | string;
 }
 
@@ -53,12 +55,12 @@ export function submissionOf(operationId: string, { settings, context, images }:
   return Buffer.concat([Buffer.from(`${fields.slice(0, -1)},"images":[`), ...pictures, Buffer.from(end)]);
 }
 
-/** The settings in a submission as it was kept; it must be the one of this operation. */
-export function settingsIn(submission: Buffer, operationId: string): Record<string, unknown> {
+/** What stands in a submission beside its pictures; it must be the one of this operation. */
+export function submittedParts(submission: Buffer, operationId: string): Omit<GenerationParts, 'images'> {
   const snapshot = parsed(String(submission));
   const { operation_id: id, settings, context, images } = isRecord(snapshot) ? snapshot : {};
   if (id !== operationId || !isRecord(settings) || !isRecord(context) || !Array.isArray(images)) throw storeError();
-  return settings;
+  return { settings, context };
 }
 
 export const keyOf = (accountId: string, path: string): string =>

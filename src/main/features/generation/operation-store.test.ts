@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { legacyKeyOf, type PendingOperation } from './operation-records.ts';
 import { createOperationStore } from './operation-store.ts';
+import type { GenerationParts } from './types.ts';
 
 let folder: string;
 let statePath: string;
@@ -31,14 +32,21 @@ async function begin(store = open(), path = file.path): Promise<PendingOperation
   return found.operation;
 }
 
-test('the body is prepared once, kept until the server has taken it, and never made anew', async () => {
+/** One whose answer never came. */
+async function submit(store = open(), path = file.path, prepare: () => Promise<GenerationParts> = async () => parts) {
+  const operation = await begin(store, path);
+  const submission = await store.payload(operation, prepare);
+  return { operation: await store.submitting(operation, submission), ...submission };
+}
+
+test('what may have reached the server is sent again unchanged, until the server has a job for it', async () => {
   const store = open();
-  const prepare = vi.fn(async () => parts);
-  const { operation, body } = await store.payload(await begin(store), prepare);
+  const { operation, body } = await submit(store);
   expect(JSON.parse(String(body))).toEqual({ operation_id: operation.operation_id, ...submitted });
   expect(operation).toMatchObject({ phase: 'submitting', settings_snapshot: parts.settings });
-  expect((await open().payload(await begin(), prepare)).body).toEqual(body);
-  expect(prepare).toHaveBeenCalledOnce();
+  const prepare = vi.fn(async () => parts);
+  expect((await submit(open(), file.path, prepare)).body).toEqual(body);
+  expect(prepare).not.toHaveBeenCalled();
 
   await expect(store.accepted(operation, '')).rejects.toThrow('Pending generation state could not be read.');
   await store.accepted(operation, 'job');
@@ -46,31 +54,29 @@ test('the body is prepared once, kept until the server has taken it, and never m
   expect(snapshots()).toEqual([]);
 });
 
-test('a lost body is not replaced by another one', async () => {
+test('what has never left is made anew, with the latest words', async () => {
   const store = open();
   await store.payload(await begin(store), async () => parts);
-  rmSync(`${statePath}.payloads`, { recursive: true });
-  await expect(store.payload(await begin(store), async () => parts)).rejects.toThrow('snapshot is missing');
+  const latest = { ...parts, settings: { keywordMax: 7 } };
+  expect(await store.payload(await begin(store), async () => latest)).toMatchObject({ settings: { keywordMax: 7 } });
 });
 
 test('a body that goes while the next one is written stops nothing', async () => {
-  const store = open();
-  const next = await begin(store);
   mkdirSync(`${statePath}.payloads`);
   // Listed, but gone when it is looked at.
   symlinkSync('gone', join(`${statePath}.payloads`, 'b.json'));
-  await expect(store.payload(next, async () => parts)).resolves.toMatchObject({ operation: { phase: 'submitting' } });
+  await expect(submit()).resolves.toMatchObject({ operation: { phase: 'submitting' } });
 });
 
-test('bodies have limited room, which half-written ones of a killed program do not use up', async () => {
+test('bodies have limited room: the oldest make room, and are made again from the same words', async () => {
   mkdirSync(`${statePath}.payloads`);
   writeFileSync(join(`${statePath}.payloads`, 'a.json.b.tmp'), 'x'.repeat(1000));
   const size = JSON.stringify({ operation_id: 'x'.repeat(36), ...submitted }).length;
   const store = open(size * 2);
-  for (const name of ['a', 'b']) await store.payload(await begin(store, name), async () => parts);
-  const third = await begin(store, 'c');
-  await expect(store.payload(third, async () => parts)).rejects.toThrow('reached the recovery storage limit');
-  expect(await begin(store, 'c')).toEqual(third);
+  const [first] = [await submit(store, 'a'), await submit(store, 'b'), await submit(store, 'c')];
+  expect(snapshots()).toHaveLength(2);
+  const others = { settings: {}, context: {}, images: parts.images };
+  expect((await submit(open(size * 2), 'a', async () => others)).body).toEqual(first.body);
 });
 
 test('an operation of an older version is taken over by the same request only', async () => {

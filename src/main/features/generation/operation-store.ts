@@ -12,10 +12,10 @@ import {
   type OperationState,
   type PendingOperation,
   parseState,
-  settingsIn,
   sha256,
   storeError,
   submissionOf,
+  submittedParts,
 } from './operation-records.ts';
 import type { GenerationParts, LocatedFile } from './types.ts';
 
@@ -34,9 +34,8 @@ interface FoundOperation {
   isRecovered: boolean;
 }
 
-interface Submission {
-  settings: Record<string, unknown>;
-  /** The JSON that is sent, settings included. */
+export interface Submission extends Pick<GenerationParts, 'settings' | 'context'> {
+  /** The JSON that is sent, with everything in it. */
   body: Buffer<ArrayBuffer>;
 }
 
@@ -60,11 +59,13 @@ export interface OperationStore {
     accountId: string,
     legacy?: LegacyRequest,
   ): Promise<FoundOperation | { needsLegacyRequest: true }>;
-  /** The JSON to submit: what was prepared first is sent at every later try too. */
-  payload(
-    operation: PendingOperation,
-    prepare: () => Promise<GenerationParts>,
-  ): Promise<{ operation: PendingOperation; body: Buffer<ArrayBuffer> }>;
+  /**
+   * What to submit: what may have reached the server is sent again unchanged. Where its body had to make room, the
+   * pictures are made again.
+   */
+  payload(operation: PendingOperation, prepare: () => Promise<GenerationParts>): Promise<Submission>;
+  /** From now on the server may have it, and it is on disk. The oldest bodies make room for it. */
+  submitting(operation: PendingOperation, submission: Submission): Promise<PendingOperation>;
   /** The server has a job for it: the body is needed no more. */
   accepted(operation: PendingOperation, jobId: unknown): Promise<PendingOperation>;
   /** The id of its row in the history, which is made only once. */
@@ -110,12 +111,14 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     }
   }
 
-  /** A killed program leaves half-written bodies behind, which would use up the room for new ones. */
+  /** Half-written bodies, those that never left and those whose file is gone would use up the room for new ones. */
   async function removeRemains(state: OperationState): Promise<void> {
-    const wanted = new Set(Object.values(state).map(snapshotOf));
+    const sent = Object.values(state).filter((record) => !isCurrent(record) || record.phase === 'submitting');
+    const wanted = new Set(sent.map(snapshotOf));
     const names = await readdir(folder).catch(() => []);
     const remains = names.filter((name) => !wanted.has(name));
     await Promise.all(remains.map((name) => rm(join(folder, name), { force: true }).catch(() => {})));
+    keptSizes = null;
   }
 
   const change = <Result>(edit: (state: OperationState) => Result | Promise<Result>): Promise<Result> =>
@@ -127,26 +130,22 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     });
 
   async function readSnapshot(operation: PendingOperation): Promise<Submission | null> {
-    const body = await readIfThere(join(folder, snapshotOf(operation)));
-    if (body !== null) return { settings: settingsIn(body, operation.operation_id), body };
-    if (operation.phase === 'preparing') return null;
-    throw new Error(
-      ui('The original pending request snapshot is missing. Recover this operation before resubmitting.'),
-    );
+    // Until it is submitted, the latest words and pictures count.
+    const body = operation.phase === 'submitting' ? await readIfThere(join(folder, snapshotOf(operation))) : null;
+    return body && { ...submittedParts(body, operation.operation_id), body };
   }
 
-  async function writeSnapshot(operation: PendingOperation, body: Buffer): Promise<void> {
+  async function writeSnapshot(state: OperationState, operation: PendingOperation, body: Buffer): Promise<void> {
     keptSizes ??= await readSizes();
-    const total = [...keptSizes.values()].reduce((sum, size) => sum + size, body.length);
-    if (total > maxPayloadBytes) {
-      throw new Error(
-        ui(
-          'Pending AI request snapshots have reached the recovery storage limit. Recover pending operations before starting more.',
-        ),
-      );
+    const sizes = keptSizes;
+    if (operation.phase === 'submitting' && sizes.has(snapshotOf(operation))) return;
+    for (const record of Object.values(state)) {
+      const total = [...sizes.values()].reduce((sum, size) => sum + size, body.length);
+      if (total <= maxPayloadBytes) break;
+      if (sizes.has(snapshotOf(record))) await dropSnapshot(record);
     }
     await replaceFile(join(folder, snapshotOf(operation)), body);
-    keptSizes.set(snapshotOf(operation), body.length);
+    sizes.set(snapshotOf(operation), body.length);
   }
 
   async function readSizes(): Promise<Map<string, number>> {
@@ -156,15 +155,7 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
     return new Map(await Promise.all(names.map(async (name) => [name, await sizeOf(name)] as const)));
   }
 
-  async function prepareSubmission(
-    { operation_id }: PendingOperation,
-    prepare: () => Promise<GenerationParts>,
-  ): Promise<Submission> {
-    const parts = await prepare();
-    return { settings: parts.settings, body: submissionOf(operation_id, parts) };
-  }
-
-  async function dropSnapshot(operation: PendingOperation): Promise<void> {
+  async function dropSnapshot(operation: Pick<PendingOperation, 'operation_id'>): Promise<void> {
     await rm(join(folder, snapshotOf(operation)), { force: true }).catch(() => {});
     keptSizes?.delete(snapshotOf(operation));
   }
@@ -200,15 +191,20 @@ export function createOperationStore(dependencies: Dependencies): OperationStore
 
     async payload(operation, prepare) {
       const kept = await inTurn(async () => readSnapshot(stored(await read(), operation)));
+      if (kept) return kept;
       // Outside the turns: others need not wait for pictures.
-      const { settings, body } = kept ?? (await prepareSubmission(operation, prepare));
-      return change(async (state) => {
-        const record = stored(state, operation);
-        if (!kept) await writeSnapshot(record, body);
-        Object.assign(record, { phase: 'submitting', settings_snapshot: settings });
-        return { operation: structuredClone(record), body };
-      });
+      const { images, ...parts } = await prepare();
+      const { settings_snapshot: settings = parts.settings, context_snapshot: context = parts.context } = operation;
+      return { settings, context, body: submissionOf(operation.operation_id, { settings, context, images }) };
     },
+
+    submitting: (operation, { settings, context, body }) =>
+      change(async (state) => {
+        const record = stored(state, operation);
+        await writeSnapshot(state, record, body);
+        const sent = { phase: 'submitting' as const, settings_snapshot: settings, context_snapshot: context };
+        return structuredClone(Object.assign(record, sent));
+      }),
 
     async accepted(operation, jobId) {
       const record = await change((state) => {

@@ -12,6 +12,8 @@ export async function applyResult(
   asset: AssetRecord,
   result: GenerationResult,
   problem: string,
+  /** When the user has asked for it. */
+  clickedAt?: number,
 ): Promise<void> {
   const { jobId, assetPath, clientTimings } = result;
   const started = performance.now();
@@ -19,8 +21,9 @@ export async function applyResult(
   try {
     isSaved = (await extensions.applyGeneratedMetadataToAsset?.(atPlace(asset, assetPath), result)) ?? false;
   } finally {
-    const metadata_save_ms = performance.now() - started;
-    const end_to_end_ms = metadata_save_ms + (clientTimings.main_total_ms ?? 0);
+    const ended = performance.now();
+    const metadata_save_ms = ended - started;
+    const end_to_end_ms = ended - (clickedAt ?? started - (clientTimings.main_total_ms ?? 0));
     const outcome = isSaved ? 'completed' : 'local_save_failed';
     const timings = { ...clientTimings, metadata_save_ms, end_to_end_ms, outcome } as const;
     api.reportAiGenerationTiming(jobId, timings).catch(() => {});

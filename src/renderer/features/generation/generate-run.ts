@@ -131,7 +131,7 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
         Object.assign(own, { stage: 'saving', message: ui('Saving metadata…') });
         controls.refreshSoon();
         const problem = ui('Generated metadata could not be saved to the asset.');
-        await applyResult(context, item.asset, result, problem);
+        await applyResult(context, item.asset, result, problem, started);
         results.push(result);
         entry.outcome = 'completed';
         Object.assign(own, { status: 'complete', message: '' });

@@ -195,7 +195,10 @@ test('settings come from a preset, the asset or all assets, and are copied when 
   language.value = 'Dutch';
   language.dispatchEvent(new Event('change', { bubbles: true }));
   expect(page.context.state.assets.items[0]?.metadata?.aiSettings).toMatchObject({ language: 'Dutch', keywordMax: 20 });
+  // A letter that is typed and taken back changes nothing.
+  language.dispatchEvent(new Event('input', { bubbles: true }));
   page.choose('global');
+  page.select(1);
   expect(page.context.state.assets.items[0]?.metadata?.aiSettings).toBeUndefined();
 });
 

@@ -39,7 +39,7 @@ export function initialize(context: WorkspaceContext): void {
   const current = (asset: AssetRecord, path = asset.path): AssetRecord =>
     state.assets.items.find((item) => item.path === path) ?? asset;
 
-  async function createFor(listed: AssetRecord, batchId: string): Promise<void> {
+  async function createFor(listed: AssetRecord, batchId: string, clickedAt: number): Promise<void> {
     const [asset = listed] = listed.detailsLoaded === false ? await bindings.loadAssetDetails([assetKey(listed)]) : [];
     const metadata = panel?.metadataNow(asset) ?? asset.metadata ?? {};
     const before = wordsOf(current(asset));
@@ -53,7 +53,7 @@ export function initialize(context: WorkspaceContext): void {
         ui`Metadata changed during generation (${changed.join(', ')}). The result was retained on the server; existing metadata was preserved.`,
       );
     }
-    await applyResult(context, now, result, ui('Generated Getty keywords could not be saved.'));
+    await applyResult(context, now, result, ui('Generated Getty keywords could not be saved.'), clickedAt);
   }
 
   async function refreshMatches(): Promise<void> {
@@ -63,6 +63,7 @@ export function initialize(context: WorkspaceContext): void {
     button.disabled = true;
     panel?.say(ui('Generating Getty keywords on the server…'));
     const batchId = crypto.randomUUID();
+    const clickedAt = performance.now();
     const failures: string[] = [];
     let completed = 0;
     let stopReason = '';
@@ -70,7 +71,7 @@ export function initialize(context: WorkspaceContext): void {
     const task = async ({ asset, release }: Target) => {
       try {
         if (stopReason) return;
-        await createFor(asset, batchId);
+        await createFor(asset, batchId, clickedAt);
         completed++;
       } catch (error) {
         const isStopped = (error as GenerationFailure).code === 'batch_stopped';

@@ -51,8 +51,9 @@ export function createAssetSettings({ bindings, state }: WorkspaceContext, parts
   );
   // With several assets selected, the inspector makes the changes itself, and stops these events.
   const isAlone = () => state.selection.indexes.size < 2;
-  /** Whose settings the form holds, and whether some of them are on their way into the asset. */
+  /** Whose settings the form holds, where they come from, and whether some of them are on their way into the asset. */
   let owner: AssetKey | null = null;
+  let shownSource = '';
   let isEdited = false;
 
   function persistAssetSettings(): void {
@@ -80,12 +81,15 @@ export function createAssetSettings({ bindings, state }: WorkspaceContext, parts
     const stills = form.node.querySelector<HTMLElement>('.ai-video-stills');
     if (stills) stills.hidden = !asset?.isVideo;
     const key = asset ? assetKey(asset) : null;
-    if (isEdited && key === owner) return;
-    if (isEdited) persistAssetSettings();
+    const source = asset && sources.sourceForAsset(asset);
+    // A source that was chosen since counts more than what was typed before.
+    if (isEdited && key === owner && source?.value === shownSource) return;
+    if (isEdited && key !== owner) persistAssetSettings();
     isEdited = false;
     owner = key;
-    if (!asset) return;
-    const { type, name } = sources.sourceForAsset(asset);
+    shownSource = source?.value ?? '';
+    if (!asset || !source) return;
+    const { type, name } = source;
     useGlobal.checked = type === 'global';
     form.fillForm(sources.storedSettings(asset));
     form.enable(type === 'custom');

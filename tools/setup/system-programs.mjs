@@ -19,13 +19,6 @@ const programs = [
     tools: 'all',
     required: true,
   },
-  {
-    names: ['exiftool'],
-    debian: 'libimage-exiftool-perl',
-    for: 'reading the metadata of many files quickly',
-    tools: 'all',
-    everywhere: true,
-  },
   { names: ['ffmpeg'], debian: 'ffmpeg', for: 'pictures and playback of videos', tools: 'all', everywhere: true },
   {
     names: ['gs', 'gswin64c'],
@@ -44,6 +37,12 @@ const programs = [
     debian: 'gnome-keyring',
     for: 'a keychain on a machine without one',
     tools: 'keychain',
+  },
+  {
+    names: ['exiftool'],
+    debian: 'libimage-exiftool-perl',
+    for: 'the tests that look into written files',
+    tools: 'test',
   },
   { names: ['heif-enc'], debian: 'libheif-examples', for: 'the tests with HEIC photos', tools: 'test' },
   { names: ['unzip'], debian: 'unzip', for: 'the tests of ZIP archives', tools: 'test' },

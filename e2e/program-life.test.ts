@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { createSecureStorage } from '../src/desktop/secure-storage.ts';
 import { startKeychain } from '../tools/keychain.ts';
@@ -59,13 +59,19 @@ test.each([
   const profile = join(computer.home, 'config/Ferlane');
   mkdirSync(profile, { recursive: true });
   writeFileSync(join(profile, name), 'something else');
-  const program = await computer.start();
+  // Another user of the computer may have put a browser's profile there, with programs in it.
+  const temporary = join(computer.home, 'temporary');
+  const foreign = join(temporary, 'ferlane-start-up-failure');
+  mkdirSync(foreign, { recursive: true });
+  const program = await computer.start({ env: { TMPDIR: temporary } });
   const box = await program.page('Ferlane could not start');
   const text = await box.innerText('body');
   for (const part of [join(profile, 'ferlane.sqlite'), reason, 'have not been deleted']) expect(text).toContain(part);
   await box.click('button');
   await program.ended;
   expect(readFileSync(join(profile, name), 'utf8')).toBe('something else');
+  expect(readdirSync(foreign)).toEqual([]);
+  expect(readdirSync(temporary).filter((left) => left.startsWith('ferlane'))).toEqual([basename(foreign)]);
 });
 
 /** As a program of that name would have left it in this user's keychain. */

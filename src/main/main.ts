@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../desktop/index.ts';
@@ -90,8 +91,13 @@ function start({ app, windows }: Desktop): void {
 
 function endAfterFailure(shell: Desktop, error: unknown, databasePath: string, language = 'en'): void {
   // The profile may be what is broken: a browser that is yet to start for the message gets one of its own.
-  shell.app.setFolder('sessionData', join(shell.app.folder('temp'), 'ferlane-start-up-failure'));
-  showStartUpFailure(shell, { error, databasePath, language })
+  mkdtemp(join(shell.app.folder('temp'), 'ferlane-start-up-failure-'))
+    .then((profile) => {
+      shell.app.setFolder('sessionData', profile);
+      process.on('exit', () => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }));
+    })
+    .catch(() => {})
+    .then(() => showStartUpFailure(shell, { error, databasePath, language }))
     .catch(() => {})
     .finally(shell.app.quit);
 }

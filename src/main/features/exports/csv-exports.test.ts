@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
@@ -48,6 +48,16 @@ test('several files become an archive in which none is lost', async () => {
     'ä\r\n',
   ]);
   expect(readdirSync(temporary)).toEqual([]);
+});
+
+test.each([1, 2])('%i exported files never go through a link that waits under their name', async (count) => {
+  const startFile = join(folder, `start-file-${count}`);
+  const filePath = join(folder, `unpacked-${count}`);
+  symlinkSync(startFile, filePath);
+  saveFile.mockResolvedValue(filePath);
+  await exportMetadataCSVs(caller, [file('a.csv'), file('b.csv')].slice(0, count));
+  expect(existsSync(startFile)).toBe(false);
+  expect(readFileSync(filePath).length).toBeGreaterThan(0);
 });
 
 test.each([

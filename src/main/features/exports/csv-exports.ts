@@ -1,4 +1,5 @@
-import { copyFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { mkdtemp, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopDialogs } from '../../../desktop/types.ts';
 import type { CsvSaveResult } from '../../../shared/records/csv-export.ts';
@@ -67,21 +68,26 @@ async function save<Count extends string>(
     ],
   });
   if (!filePath) return { ok: false, canceled: true };
-  if (zipped) await saveArchive(files, filePath, temporaryFolder());
-  else await writeFile(filePath, first.content);
+  // Where the chosen name is a link, it is replaced: it may lead to any file of the user's.
+  const unfinished = `${filePath}.${randomUUID()}.part`;
+  try {
+    if (zipped) await saveArchive(files, unfinished, temporaryFolder());
+    else await writeFile(unfinished, first.content, { flag: 'wx' });
+    await rename(unfinished, filePath);
+  } finally {
+    await rm(unfinished, { force: true });
+  }
   return { ok: true, filePath, zipped, [count]: files.length } as CsvSaveResult<Count>;
 }
 
-async function saveArchive(files: CsvFile[], filePath: string, temporaryFolder: string): Promise<void> {
+async function saveArchive(files: CsvFile[], archive: string, temporaryFolder: string): Promise<void> {
   const folder = await mkdtemp(join(temporaryFolder, 'ferlane-csv-export-'));
   try {
     for (const { name, content } of files) await writeFile(join(folder, name), content);
-    const archive = join(folder, 'export.zip');
     await createZipArchive(
       files.map(({ name }) => join(folder, name)),
       archive,
     );
-    await copyFile(archive, filePath);
   } finally {
     await rm(folder, { recursive: true, force: true }).catch(() => {});
   }

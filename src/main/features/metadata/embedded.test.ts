@@ -1,4 +1,14 @@
-import { copyFileSync, readdirSync, readFileSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { assetAt } from '../../../shared/records/asset.fixture.ts';
@@ -208,4 +218,14 @@ test('a leftover of an interrupted write is kept aside once the user agrees', as
   expect(readFileSync(recoveredTempPath, 'utf8')).toBe('half a photo');
   expect(tagsOf(file)['XMP-dc:Title']).toBe(title);
   expect(readdirSync(folder).filter((name) => name.startsWith('interrupted'))).toHaveLength(2);
+});
+
+test.each(['harbour.jpg', 'harbour %c.jpg'])('nothing is written through a link beside %s', async (name) => {
+  const file = await makePicture(folder, name);
+  const startFile = join(folder, 'of another program');
+  symlinkSync(startFile, `${file}_exiftool_tmp`);
+  const before = readFileSync(file);
+  await expect(write(file, { title: 'touch /tmp/x' })).rejects.toThrow('temporary file may still be in use');
+  expect(existsSync(startFile)).toBe(false);
+  expect(readFileSync(file)).toEqual(before);
 });

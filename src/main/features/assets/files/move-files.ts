@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
 import { copyFile, link, open, rename, rm, stat, unlink, utimes } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { FileMove } from '../../../../shared/records/asset.ts';
@@ -103,7 +104,7 @@ export function hiddenPath(folder: string, path: string, purpose: string): strin
 async function copyWithoutOverwrite(from: string, to: string, temporary: string): Promise<void> {
   try {
     const { atime, mtime } = await stat(from);
-    await copyFile(from, temporary);
+    await copyFile(from, temporary, constants.COPYFILE_EXCL);
     await utimes(temporary, atime, mtime);
     await flush(temporary);
     await renameWithoutOverwrite(temporary, to);

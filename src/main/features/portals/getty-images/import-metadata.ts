@@ -19,7 +19,7 @@ export async function applyMetadataCsv(page: PortalPage, items: MetadataItem[], 
   const csv = metadataCsv(items);
   const file = join(tmpdir(), `ferlane-getty-${randomUUID()}.csv`);
   try {
-    await writeFile(file, csv, { mode: 0o600 });
+    await writeFile(file, csv, { mode: 0o600, flag: 'wx' });
     await openDialog(page, ending);
     await importFile(page, file, ending);
   } finally {

@@ -44,8 +44,8 @@ export async function openGenerations(options: GenerationOptions = {}) {
   /** Which files pictures were made of. */
   const pictured: string[] = [];
 
-  /** What one start of the program has in its memory. */
-  function start() {
+  /** What one start of the program has in its memory. It waits so long for a server that is out of reach. */
+  function start(longestMs = 400) {
     const turns = createFileTurns();
     const told: GenerationStatusEvent[] = [];
     const toldOthers: GenerationElsewhere[] = [];
@@ -67,7 +67,7 @@ export async function openGenerations(options: GenerationOptions = {}) {
       fileAt: turns.fileAt,
       holdFile: turns.runOn,
       polling: { initialDelayMs: 20, intervalMs: 20 },
-      patience: { intervalMs: 20, longestMs: 400 },
+      patience: { intervalMs: 20, longestMs },
     });
     const caller = (id = 1) => ({
       window: { id, isDestroyed: () => closed.has(id) } as DesktopWindow,

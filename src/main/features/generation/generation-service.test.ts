@@ -95,7 +95,7 @@ test.each([
 
 test('a short break fails nothing, whatever was asked when it began', async () => {
   const { server, photo, start, library } = setup;
-  const program = start();
+  const program = start(60_000);
   const routes = ['ai/limits', 'ai/submit', 'ai/batch', 'ai/ack'];
   const photos = ['a.jpg', 'b.jpg', 'c.jpg', 'd.jpg'].map(photo);
   const results = photos.map(async (asset, index) => {

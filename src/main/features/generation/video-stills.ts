@@ -1,7 +1,9 @@
+import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ui } from '../../../shared/ui.ts';
+import { filmInput } from '../../integrations/media-tools/ffmpeg.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { enforceImageBudget, jpegAddress, totalLength } from './image-budget.ts';
 
@@ -49,7 +51,13 @@ export function createVideoFrameSampler({ locateFfmpeg }: { locateFfmpeg(): stri
   };
 }
 
-async function sample(ffmpeg: string, path: string, durationSeconds: number, count: number): Promise<Buffer[]> {
+async function sample(
+  ffmpeg: string,
+  path: string,
+  durationSeconds: number,
+  count: number,
+  isMeasured = false,
+): Promise<Buffer[]> {
   const folder = await mkdtemp(join(tmpdir(), 'ferlane-frames-'));
   try {
     const stills = Array.from({ length: count }, (_, index) => ({
@@ -62,6 +70,12 @@ async function sample(ffmpeg: string, path: string, durationSeconds: number, cou
     const inputs = stills.flatMap(({ input }) => input);
     const outputs = stills.flatMap(({ output }) => output);
     await runProgram(ffmpeg, [...settings, ...inputs, ...outputs], { timeoutMs: TIMEOUT_MS });
+    const missing = stills.findIndex(({ file }) => !existsSync(file));
+    if (missing >= 0 && !isMeasured) {
+      // The sound goes on when the pictures have ended, or the last one stands for long.
+      const lastSeconds = Math.max((durationSeconds * missing) / (count + 1), await measurePictures(ffmpeg, path));
+      return await sample(ffmpeg, path, lastSeconds, count, true);
+    }
     const images: Buffer[] = [];
     for (const [index, { file }] of stills.entries()) {
       const bytes = await readFile(file);
@@ -73,6 +87,16 @@ async function sample(ffmpeg: string, path: string, durationSeconds: number, cou
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
+}
+
+/** When a video's last pictures come, in seconds; nothing is decoded for it. */
+async function measurePictures(ffmpeg: string, path: string): Promise<number> {
+  const question = ['-v', 'error', '-nostdin', '-nostats', ...filmInput(path), '-map', '0:v:0', '-c', 'copy'];
+  const { stdout } = await runProgram(ffmpeg, [...question, '-progress', '-', '-f', 'null', '-'], {
+    timeoutMs: TIMEOUT_MS,
+  });
+  const times = [...String(stdout).matchAll(/^out_time_us=(\d+)/gm)];
+  return Number(times.at(-1)?.[1] ?? 0) / 1_000_000;
 }
 
 function outputOf(index: number, file: string): string[] {

@@ -75,6 +75,18 @@ test.each([
   expect(await sizeOf(Buffer.from(first, 'base64'))).toEqual({ width: 1536, height: 864, format: 'jpeg' });
 });
 
+test.each([
+  ['whose sound goes on after its pictures', ['testsrc=duration=2:size=320x180:rate=25', 'sine=duration=20'], 20, 6],
+  ['with one picture a second', ['testsrc=duration=4:size=320x180:rate=1'], 4, 3],
+  ['with a single picture', ['testsrc=duration=0.04:size=320x180:rate=25', 'sine=duration=3'], 3, 1],
+])('a video %s gives what there is', async (name, sources, duration, different) => {
+  const path = join(folder, `${name}.mp4`);
+  await runProgram('ffmpeg', [...sources.flatMap((source) => ['-f', 'lavfi', '-i', source]), path]);
+  const createImages = createVisualInputs({ getCachedMediaPreview: async () => null, locateFfmpeg: () => 'ffmpeg' });
+  const images = await createImages({ path, isVideo: true, technical: { duration } });
+  expect([images.length, new Set(images.map(String)).size]).toEqual([6, different]);
+});
+
 test('an unchanged video is sampled once, and one of unknown length not at all', async () => {
   const locateFfmpeg = vi.fn(() => 'ffmpeg');
   const createImages = createVisualInputs({ getCachedMediaPreview: async () => null, locateFfmpeg });

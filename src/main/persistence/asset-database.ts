@@ -109,7 +109,7 @@ function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Librar
     }),
     createCsvBatches(context),
     createAssetListings(context, reader),
-    createScanCache(store, aliases, reader),
+    createScanCache(aliases, reader),
     createAssetRegistration(context, store, aliases, reader),
     createAssetStates(context, store, eligibility),
     createAssetMoves(context, store),

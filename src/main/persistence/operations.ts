@@ -169,7 +169,8 @@ export interface FingerprintCandidate {
 }
 
 export interface FingerprintOperations {
-  findFingerprintCandidates(asset: AssetRecord): FingerprintCandidate[];
+  /** Files of its name in other folders; if it `isRenamed`, of any name in any folder. */
+  findFingerprintCandidates(asset: AssetRecord, options?: { isRenamed?: boolean }): FingerprintCandidate[];
   getStoredFingerprint(sourcePath: string): StoredFingerprint | null;
   /**
    * Until a scan has settled whether the file is known from another folder, its fingerprint is stored with an

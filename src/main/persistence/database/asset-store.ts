@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import type { AssetMetadata, FileMove } from '../../../shared/records/asset.ts';
 import { itemsOf, textOf } from '../../../shared/rules/text.ts';
@@ -42,12 +43,11 @@ export function createAssetStore({ db, statements }: LibraryContext) {
     /** The record of exactly this path. */
     at,
 
-    /** The record that a path stands for: its own, else the one that left it. */
+    /** The record that a path stands for: its own, else the one that left it with its file. */
     behind(path: string): AssetRow | undefined {
       const own = at(path);
-      if (own) return own;
-      const alias = statements.getAlias.get(path);
-      return alias && statements.getAssetById.get(alias.asset_id);
+      const alias = own ? undefined : statements.getAlias.get(path);
+      return alias && !existsSync(path) ? statements.getAssetById.get(alias.asset_id) : own;
     },
 
     /** A record that moved away keeps its first path as id, so that path can be taken. */

@@ -38,22 +38,27 @@ export function createPathAliases({ db, statements }: LibraryContext, store: Ass
     return returned;
   };
 
+  /** The record that left the path while the file there stayed as it was, or has come back to it. */
+  const formerRecord = (file: ScannedFile): { record: AssetRow; fingerprint: string } | undefined => {
+    const alias = statements.getAlias.get(file.path);
+    const record = alias && isSameFile(alias, file) ? statements.getAssetById.get(alias.asset_id) : undefined;
+    return alias && record && { record, fingerprint: alias.fingerprint };
+  };
+
   return {
     /** Keeps the path that a record is about to leave. */
     remember,
 
-    /**
-     * The record that a scanned file stands for: the one of its path, else the one that left it while the file stayed
-     * as it was. Such a record returns to the path when its own file is gone.
-     */
+    /** The record of a scanned file's path. One that left it returns when its own file is gone. */
     recordOf(file: ScannedFile): AssetRow | undefined {
       const own = store.at(file.path);
-      if (own) return own;
-      const alias = statements.getAlias.get(file.path);
-      const record = alias && isSameFile(alias, file) ? statements.getAssetById.get(alias.asset_id) : undefined;
-      if (!alias || !record) return undefined;
-      return existsSync(record.source_path) ? record : takeBack(record, file.path, alias.fingerprint);
+      const former = own ? undefined : formerRecord(file);
+      if (!former || existsSync(former.record.source_path)) return own;
+      return takeBack(former.record, file.path, former.fingerprint);
     },
+
+    /** The record whose words a file begins with that has none of its own: the two are copies. */
+    originalOf: (file: ScannedFile): AssetRow | undefined => formerRecord(file)?.record,
   };
 }
 

@@ -242,7 +242,7 @@ describe('a file found at another place', () => {
     expect([title(path), title('/new/b.jpg')]).toEqual(['New title', completeMetadata.title]);
   });
 
-  it('stands for the record while both files exist, and takes it back when the other is gone', () => {
+  it('begins with the same words as its copy, and takes the record back when the other file is gone', () => {
     const [first, second] = ['a', 'b'].map((folder) => join(test.folder, folder, 'harbour.jpg')) as [string, string];
     for (const file of [first, second]) {
       mkdirSync(dirname(file));
@@ -253,19 +253,18 @@ describe('a file found at another place', () => {
     register(scanned, at(second));
     test.library.reconcileAssetPath(first, at(second), completeMetadata, { agencies: { Pond5: 'To upload' } }, 'f');
 
-    expect(test.library.getCachedScanResult(scanned)).toMatchObject({
-      path: first,
-      id: first,
-      ...named(completeMetadata.title ?? ''),
-    });
-    test.library.saveAssetState({ ...scanned, ...named('Typed at the copy') });
-    expect(title(second)).toBe('Typed at the copy');
-    expect(test.library.authorizeDuplicateUpload(first, 'Pond5')).toBe(true);
-
     test.library.moveAssets([{ from: second, to: '/gone/harbour.jpg' }]);
     register(scanned);
     expect(test.library.getAllAssetFilenames()).toEqual([{ path: first, name: 'harbour.jpg' }]);
-    expect(title('/gone/harbour.jpg')).toBe('Typed at the copy');
+    expect(title('/gone/harbour.jpg')).toBe(completeMetadata.title);
+
+    register(at(second));
+    test.library.reconcileAssetPath(first, at(second), completeMetadata, undefined, 'f');
+    expect(test.library.getCachedScanResult(scanned)).toBeNull();
+    register(scanned);
+    expect(title(first)).toBe(completeMetadata.title);
+    test.library.saveAssetState({ ...scanned, ...named('Typed at the copy') });
+    expect([first, second].map(title)).toEqual(['Typed at the copy', completeMetadata.title]);
   });
 });
 

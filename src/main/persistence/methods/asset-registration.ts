@@ -34,13 +34,11 @@ export function createAssetRegistration(
 
   const register = (asset: AssetRecord): AssetRecord => {
     const existing = aliases.recordOf(asset);
-    if (existing && existing.source_path !== asset.path) {
-      return { ...asset, id: existing.id, ...reader.details(existing) };
-    }
+    const original = existing ? undefined : aliases.originalOf(asset);
     const isReset = Boolean(asset.replaced && existing && forgetFormerFile(existing));
     const id = existing?.id ?? store.newId(asset.path);
     store.write({ ...assetParams(asset), id }, existing);
-    store.addFirstMetadata(id, asset.metadata);
+    store.addFirstMetadata(id, original ? reader.details(original).metadata : asset.metadata);
     const registered = { ...asset, ...reader.readAsset(asset.path) };
     if (!isReset) return registered;
     return { ...registered, delivery: { metadataReady: false, agencies: {}, agencyMetadata: {} } };

@@ -26,9 +26,6 @@ export function createAssetStates(
   const saveStat = db.prepare<[size: number | null, modified: string, path: string]>(
     'UPDATE assets SET file_size_bytes = ?, modified_at = ? WHERE source_path = ?',
   );
-  const saveStatOfCopy = db.prepare<[size: number, modified: string, path: string]>(
-    'UPDATE asset_path_aliases SET file_size_bytes = ?, modified_at = ? WHERE alias_path = ?',
-  );
   const saveSilence = db.prepare<[silent: number, id: string, size: number | null, modified: string | null]>(
     'UPDATE assets SET audio_silent = ? WHERE id = ? AND file_size_bytes IS ? AND modified_at IS ?',
   );
@@ -52,7 +49,6 @@ export function createAssetStates(
 
     saveFileStat(sourcePath, { size, modified }) {
       saveStat.run(size || null, modified, sourcePath);
-      saveStatOfCopy.run(size, modified, sourcePath);
     },
 
     saveVideoAudioSilence(asset, silent) {

@@ -9,7 +9,8 @@ type CandidateRow = AssetRow & { fingerprint: string | null; fingerprint_version
 
 interface SoughtFile {
   size: number;
-  name: string;
+  /** Null for any. */
+  name: string | null;
   kind: AssetRow['media_kind'];
   width: number;
   height: number;
@@ -24,8 +25,8 @@ export function createFingerprints(
   const findSameSize = db.prepare<SoughtFile, CandidateRow>(`
     SELECT assets.*, fingerprint, version AS fingerprint_version
     FROM assets LEFT JOIN asset_fingerprints ON asset_id = id
-    WHERE assets.file_size_bytes = @size AND original_filename = @name COLLATE NOCASE AND +media_kind = @kind
-      AND pixel_width = @width AND pixel_height = @height`);
+    WHERE assets.file_size_bytes = @size AND +media_kind = @kind
+      AND (@name IS NULL OR original_filename = @name COLLATE NOCASE) AND pixel_width = @width AND pixel_height = @height`);
   const insertExclusion = db.prepare<[a: string, b: string, fingerprint: string, now: string]>(`
     INSERT INTO asset_fingerprint_exclusions (path_a, path_b, fingerprint, created_at) VALUES (?, ?, ?, ?)
     ON CONFLICT DO NOTHING`);
@@ -34,18 +35,15 @@ export function createFingerprints(
   );
 
   return {
-    findFingerprintCandidates(asset) {
+    findFingerprintCandidates(asset, { isRenamed = false } = {}) {
       const { path, name, size, isVideo } = asset;
       const width = Number(asset.technical?.width);
       const height = Number(asset.technical?.height);
       if (!path || !name || !size || !width || !height) return [];
       const kind = isVideo ? 'video' : 'photo';
-      const rows = findSameSize.all({ size, name, kind, width, height });
-      // A file that stands for a record already is no second one.
-      const aliased = statements.getAlias.get(path)?.asset_id;
-      return rows
-        .filter((row) => row.id !== aliased && isElsewhere(row, asset) && hasSameLength(row, asset))
-        .map(candidate);
+      const rows = findSameSize.all({ size, name: isRenamed ? null : name, kind, width, height });
+      const isOther = isRenamed ? ({ source_path }: AssetRow) => source_path !== path : isElsewhere;
+      return rows.filter((row) => isOther(row, asset) && hasSameLength(row, asset)).map(candidate);
     },
 
     getStoredFingerprint(sourcePath) {

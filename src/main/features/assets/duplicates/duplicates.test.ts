@@ -207,25 +207,46 @@ describe('a file found in another folder', () => {
       detail: expect.stringContaining(`Existing record: ${from}\nNew location: ${to}\nMatching items in this batch: 1`),
       cancelId: 2,
     });
-    expect(result?.assets[0]).toMatchObject({ id: from, metadata: { title: 'Typed' } });
+    expect(result?.assets[0]).toMatchObject({ id: to, metadata: { title: 'Typed' } });
+    expect(fixture.library.readAsset(from)?.metadata.title).toBe('Stored');
   });
 
-  test('stays one asset with the first one, whichever of them is changed', async () => {
+  test('is a copy while the first one exists: it begins with the same words, and each keeps its own', async () => {
     fixture.writesTags();
-    const { from, to, folder } = await relocate(copyFileSync);
-    await fixture.scan(folder);
-    const [first] = (await fixture.scan())?.assets ?? [];
-    expect(first).toMatchObject({
-      path: from,
-      metadata: { title: 'Stored' },
-      delivery: { agencies: { Shutterstock: 'Online' } },
-    });
+    const { from, to, folder } = await relocate(copyFileSync, { title: 'Stored', category: 'Nature' });
+    const [copy] = (await fixture.scan(folder))?.assets ?? [];
+    const delivery = { agencies: { Shutterstock: 'Online' } };
+    expect(copy).toMatchObject({ path: to, metadata: { title: 'Stored', category: 'Nature' }, delivery });
 
-    const metadata = { title: 'Changed', category: 'Nature' };
-    await fixture.metadata.saveAssetMetadata(fixture.caller, { ...(first as AssetRecord), metadata });
-    expect(await fixture.assets.inspectAsset(fixture.caller, from)).toMatchObject({ metadata });
-    expect((await fixture.scan())?.assets).toMatchObject([{ path: from, metadata }]);
+    const metadata = { title: 'Changed', category: '' };
+    await fixture.metadata.saveAssetMetadata(fixture.caller, { ...(copy as AssetRecord), metadata });
+    // Another program has touched it.
+    utimesSync(to, 1000, 1000);
     expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata }]);
+    expect((await fixture.scan())?.assets).toMatchObject([{ path: from, metadata: { title: 'Stored' }, delivery }]);
+    expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+    expect([from, to].map((path) => fixture.library.readAsset(path)?.metadata.title)).toEqual(['Stored', 'Changed']);
+  });
+
+  test('may have been renamed in its place, before what was typed last could be written', async () => {
+    fixture.writesTags();
+    const { from } = await relocate(() => {});
+    fixture.library.noteUnwritten(from, { title: 'In the file' });
+    const renamed = join(fixture.folder, 'b.jpg');
+    renameSync(from, renamed);
+    fixture.tags.set(renamed, { title: 'In the file' });
+    const delivery = { agencies: { Shutterstock: 'Online' } };
+    expect((await fixture.scan())?.assets).toMatchObject([{ path: renamed, metadata: { title: 'Stored' }, delivery }]);
+    expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+    expect(fixture.embedded.writeEmbeddedImageMetadata.mock.lastCall?.[0]).toMatchObject({ path: renamed });
+  });
+
+  test('is a copy also while the disk of the first one is away', async () => {
+    const away = '/mnt/ferlane-disk-that-is-away/a.jpg';
+    const { from, to, folder } = await relocate(renameSync);
+    fixture.library.moveAssets([{ from, to: away }]);
+    expect((await fixture.scan(folder))?.assets).toMatchObject([{ path: to, metadata: { title: 'Stored' } }]);
+    expect(fixture.library.readAsset(away)?.metadata.title).toBe('Stored');
   });
 
   test('stays separate when the user wants it, and is not asked about again', async () => {

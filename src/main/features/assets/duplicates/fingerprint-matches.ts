@@ -2,6 +2,7 @@ import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/
 import { isSameLength } from '../../../persistence/methods/fingerprints.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
+import { hasMovedAway } from '../../../platform/moved-away.ts';
 import type { MediaReaders } from '../scan/media-readers.ts';
 import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 
@@ -16,7 +17,7 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
   return async (record: AssetRecord, fingerprint: string): Promise<FingerprintCandidate[]> => {
     const library = getDatabase();
     const matches: FingerprintCandidate[] = [];
-    for (const candidate of library?.findFingerprintCandidates(record) ?? []) {
+    for (const candidate of library ? await findCandidates(library, record) : []) {
       if (!library || (record.isVideo && !(await hasSameLength(record, candidate)))) continue;
       const isSame = (await currentFingerprint(candidate, library)) === fingerprint;
       const isKnownDistinct = isSame && library.isFingerprintPairDistinct(candidate.path, record.path, fingerprint);
@@ -24,6 +25,16 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
     }
     return matches;
   };
+
+  /** First those that have left their places: the file may have been renamed as well. */
+  async function findCandidates(library: Library, record: AssetRecord): Promise<FingerprintCandidate[]> {
+    const moved: FingerprintCandidate[] = [];
+    for (const candidate of library.findFingerprintCandidates(record, { isRenamed: true })) {
+      if (await hasMovedAway(candidate.path)) moved.push(candidate);
+    }
+    const isMoved = new Set(moved.map(({ id }) => id));
+    return [...moved, ...library.findFingerprintCandidates(record).filter(({ id }) => !isMoved.has(id))];
+  }
 
   /** The library has compared the lengths that it knows. */
   async function hasSameLength(

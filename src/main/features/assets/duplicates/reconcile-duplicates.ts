@@ -1,13 +1,21 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { AssetRecord } from '../../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
+import { hasMovedAway } from '../../../platform/moved-away.ts';
 import { writtenFields } from '../../metadata/written-tags.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
 import type { Fingerprints } from './fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
-import { addsUserMetadata, hasUserMetadata, mergeDeliveryState, withOtherFields } from './user-metadata.ts';
+import {
+  addsUserMetadata,
+  type Described,
+  deliveredIn,
+  hasUserMetadata,
+  mergeDeliveryState,
+  withOtherFields,
+} from './user-metadata.ts';
 
 interface ReconciliationDependencies {
   getDatabase: GetDatabase;
@@ -29,8 +37,9 @@ interface Match {
 }
 
 /**
- * Reconnects files that were moved or copied outside the program with the records of their former places.
- * Changes the `id`, `metadata` and `delivery` of the records it reconnects.
+ * Reconnects files that were moved outside the program with the records of their former places. A file whose former
+ * place still has one is a copy: its own record begins with the same words, and with what agencies hold of the picture.
+ * Changes the `id`, `metadata` and `delivery` of the records that it is given.
  */
 export function createReconciliation(dependencies: ReconciliationDependencies) {
   const { getDatabase, matchingFingerprintCandidates, chooseDuplicateMetadataOption, writeBack } = dependencies;
@@ -64,6 +73,7 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     scan: ScanContext,
   ): Promise<boolean> {
     for (const candidate of match.candidates) {
+      const isCopy = !(await hasMovedAway(candidate.path));
       const choice = await choose(library, match.record, candidate, questions, scan);
       // A question that ended with its window was not answered.
       if (choice === KEEP_SEPARATE && isOver(scan)) return false;
@@ -72,8 +82,10 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
         continue;
       }
       const inFile = writtenFields(current(library, match.record).metadata ?? {});
-      if (!reconnect(library, match, candidate, choice === KEEP_EXISTING)) continue;
-      console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
+      const keepsExisting = choice === KEEP_EXISTING;
+      if (isCopy) beginAsCopy(library, match, candidate, keepsExisting);
+      else if (!reconnect(library, match, candidate, keepsExisting)) continue;
+      else console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
       // A file that was only moved has its words already.
       if (!isDeepStrictEqual(inFile, writtenFields(match.record.metadata ?? {}))) await embed(match.record);
       return true;
@@ -112,11 +124,37 @@ const isOver = ({ window, isCancelled }: ScanContext) => isCancelled() || window
 
 function needsQuestion(library: Library, record: AssetRecord, candidate: FingerprintCandidate | undefined): boolean {
   const existing = candidate && library.readAsset(candidate.path);
-  return hasUserMetadata(existing ?? {}) && addsUserMetadata(current(library, record), existing ?? {});
+  // What was typed last may never have reached the file, which holds the words from before.
+  const metadata = (candidate && library.getWordsInside(candidate.path)) ?? existing?.metadata;
+  return hasUserMetadata(existing ?? {}) && addsUserMetadata(current(library, record), { metadata });
 }
 
 /** While a question was open, the user may have changed it. */
 const current = (library: Library, record: AssetRecord) => library.readAsset(record.path) ?? record;
+
+/** From now on each of them has its own words, whatever becomes of the other. */
+function beginAsCopy(
+  library: Library,
+  { record, fingerprint, candidates }: Match,
+  { path }: FingerprintCandidate,
+  keepsExisting: boolean,
+): void {
+  const existing = library.readAsset(path);
+  const metadata = chosenWords(existing ?? {}, current(library, record), keepsExisting);
+  library.inOneCommit(() => {
+    library.saveAssetState({ ...record, metadata });
+    library.changeStatuses(record.path, deliveredIn(existing?.delivery));
+    for (const other of candidates) library.markFingerprintPairDistinct(other.path, record.path, fingerprint);
+  });
+  Object.assign(record, library.readAsset(record.path));
+}
+
+function chosenWords(existing: Described, incoming: Described, keepsExisting: boolean): AssetMetadata {
+  const words = keepsExisting ? withOtherFields(existing.metadata, incoming.metadata) : incoming.metadata;
+  // No file holds its colour group: the new record has one only if the user has just given it.
+  const colorGroupId = incoming.metadata?.colorGroupId || existing.metadata?.colorGroupId;
+  return { ...words, ...(colorGroupId && { colorGroupId }) };
+}
 
 function reconnect(
   library: Library,
@@ -126,10 +164,7 @@ function reconnect(
 ): boolean {
   const existing = library.readAsset(path);
   const incoming = current(library, record);
-  const words = keepsExisting ? withOtherFields(existing?.metadata, incoming.metadata) : incoming.metadata;
-  // No file holds its colour group: the new record has one only if the user has just given it.
-  const colorGroupId = incoming.metadata?.colorGroupId || existing?.metadata?.colorGroupId;
-  const metadata = { ...words, ...(colorGroupId && { colorGroupId }) };
+  const metadata = chosenWords(existing ?? {}, incoming, keepsExisting);
   const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
   const kept = library.reconcileAssetPath(path, record, metadata, delivery, fingerprint, FINGERPRINT_VERSION);
   if (!kept) return false;

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { AssetMetadata, DeliveryState, DeliveryStatus } from '../../../../shared/records/asset.ts';
+import type { AssetMetadata, DeliveryState, DeliveryStatus, StatusChanges } from '../../../../shared/records/asset.ts';
+import { deliveredStatuses } from '../../../../shared/rules/exclusive-agencies.ts';
 import { historicalStatuses } from '../../../persistence/helpers/agency-names.ts';
 
 /** What counts as a user's work; copyright, creator, AI disclosure and colour group do not. */
@@ -7,7 +8,7 @@ const FIELDS_IN_FILES = ['title', 'description', 'location', 'category', 'keywor
 const OTHER_FIELDS = ['category2', 'aiGenerated', 'editorial', 'price', 'shotSpeed', 'aiSettings'];
 const USER_FIELDS = [...FIELDS_IN_FILES, ...OTHER_FIELDS];
 
-interface Described {
+export interface Described {
   metadata?: AssetMetadata | undefined;
 }
 
@@ -55,6 +56,14 @@ export function mergeDeliveryState(
     agencies: { ...existing?.agencies, ...pick(incoming?.agencies, news) },
     agencyMetadata: { ...existing?.agencyMetadata, ...pick(incoming?.agencyMetadata, news) },
   };
+}
+
+/** What agencies hold of a picture, for another record of it: the way there is that of one file alone. */
+export function deliveredIn({ agencies = {}, agencyMetadata = {} }: DeliveryState = {}): StatusChanges {
+  const delivered = Object.entries(agencies).filter(([, status]) => deliveredStatuses.includes(status));
+  return Object.fromEntries(
+    delivered.map(([agency, status]) => [agency, { ...agencyMetadata[agency], status, before: null }]),
+  );
 }
 
 const isHistory = (status: DeliveryStatus | undefined): boolean =>

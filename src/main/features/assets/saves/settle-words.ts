@@ -19,8 +19,8 @@ interface SettlingDependencies {
 }
 
 /**
- * For whoever sends a file away with the words inside it: writes the library's words where the file has others. A copied
- * photo shares the record of its original, another program may have written, a write may have failed. First the file is
+ * For whoever sends a file away with the words inside it: writes the library's words where the file has others. Another
+ * program may have written, a write may have failed. First the file is
  * looked at as by a scan: it may hold another picture by now. Resolves with the state of the file when no write of it is
  * waiting; fails when it cannot take its words.
  */

@@ -16,7 +16,8 @@ test('a question that takes too long ends its process, and the next one gets a n
        if (question === 'die') process.exit(3);
        if (question === 'fail') process.send({ id, error: 'no such picture' });
        else process.send({ id, answer: process.pid });
-     });`,
+     });
+     process.send('loaded');`,
   );
   const ask = createProcessClient<string, number>(script, 1);
   const first = await ask('who', 20_000);

@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { createSlots } from './slots.ts';
-import type { WorkerAnswer, WorkerQuestion } from './worker-client.ts';
+import { LOADED, type WorkerAnswer, type WorkerQuestion } from './worker-client.ts';
 
 interface Helper<Q, A> {
   isRunning(): boolean;
@@ -13,7 +13,7 @@ export class TookTooLong extends Error {}
 /**
  * Asks a script in processes of its own: unlike a thread, a process can be ended in the middle of a system library's
  * work. They start with the first questions, and end with this program. A question that is not answered within its time
- * fails with `TookTooLong`.
+ * fails with `TookTooLong`; until the script is loaded, no time counts.
  */
 export function createProcessClient<Q, A>(script: string, processes: number) {
   const inSlot = createSlots(processes);
@@ -43,7 +43,9 @@ function startHelper<Q, A>(script: string): Helper<Q, A> {
     isRunning = false;
     open?.reject(reason);
   };
-  child.on('message', (message: WorkerAnswer<A>) => {
+  const loaded = new Promise((resolve) => child.once('message', resolve));
+  child.on('message', (message: WorkerAnswer<A> | typeof LOADED) => {
+    if (message === LOADED) return;
     if ('error' in message) open?.reject(new Error(message.error));
     else open?.resolve(message.answer);
   });
@@ -54,12 +56,15 @@ function startHelper<Q, A>(script: string): Helper<Q, A> {
     ask: (question, limitMs) =>
       new Promise<A>((resolve, reject) => {
         open = { resolve, reject };
-        const timer = setTimeout(() => {
-          end(new TookTooLong(`It took longer than ${limitMs / 1000} seconds.`));
-          child.kill('SIGKILL');
-        }, limitMs);
-        child.send({ id: 0, question } satisfies WorkerQuestion<Q>, (error) => error && end(error));
-        stopWaiting = () => clearTimeout(timer);
+        void loaded.then(() => {
+          if (!isRunning) return;
+          const timer = setTimeout(() => {
+            end(new TookTooLong(`It took longer than ${limitMs / 1000} seconds.`));
+            child.kill('SIGKILL');
+          }, limitMs);
+          stopWaiting = () => clearTimeout(timer);
+          child.send({ id: 0, question } satisfies WorkerQuestion<Q>, (error) => error && end(error));
+        });
       }).finally(() => stopWaiting()),
   };
 }

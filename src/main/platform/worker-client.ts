@@ -5,6 +5,8 @@ export interface WorkerQuestion<Q> {
   id: number;
   question: Q;
 }
+/** A process says so before its first answer; questions to a thread wait by themselves. */
+export const LOADED = 'loaded';
 export type WorkerAnswer<A> = { id: number; answer: A } | { id: number; error: string };
 
 /**

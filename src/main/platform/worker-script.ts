@@ -1,6 +1,6 @@
 import { parentPort } from 'node:worker_threads';
 import { errorText } from '../../shared/values.ts';
-import type { WorkerAnswer, WorkerQuestion } from './worker-client.ts';
+import { LOADED, type WorkerAnswer, type WorkerQuestion } from './worker-client.ts';
 
 /**
  * The other side of `createWorkerClient` and `createProcessClient`: answers each question, one after another, or all
@@ -21,6 +21,7 @@ export function answerQuestions<Q, A>(answerTo: (question: Q) => A | Promise<A>,
       }
     });
   });
+  if (!parentPort) process.send?.(LOADED);
 }
 
 /** The thread ends once it has answered. */

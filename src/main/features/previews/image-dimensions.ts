@@ -28,14 +28,18 @@ export async function imageDimensions(path: string): Promise<ImageDimensions> {
   return colorSpace ? { ...size, colorSpace } : size;
 }
 
-/** How much decoding a file takes: of heavy ones few are drawn at once, of a huge one no other beside it. */
-export type Workload = 'light' | 'heavy' | 'huge';
+/**
+ * How much decoding a file takes: of heavy ones few are drawn at once, of a huge one no other beside it. Drawings are made
+ * in processes of their own, and take no room from photos.
+ */
+export type Workload = 'light' | 'heavy' | 'huge' | 'drawing' | 'slow drawing';
 
 /** Whether a file is an image, and what decoding it takes. Never fails. */
 export async function imageWorkload(path: string): Promise<{ isImage: boolean; workload: Workload }> {
   const extension = extensionOf(path);
   if (!IMAGE_EXTENSIONS.has(extension)) return { isImage: false, workload: 'light' };
-  if (extension === '.heic' || extension === '.svg') return { isImage: true, workload: 'heavy' };
+  if (extension === '.svg') return { isImage: true, workload: 'drawing' };
+  if (extension === '.heic') return { isImage: true, workload: 'heavy' };
   try {
     const { width = 0, height = 0 } = await imageDimensions(path);
     const pixels = width * height;

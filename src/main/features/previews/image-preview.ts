@@ -1,7 +1,8 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import sharp, { type Sharp } from 'sharp';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../platform/file-names.ts';
+import { drawReadablePart } from './damaged-jpeg.ts';
 import { MAX_PIXELS } from './pixel-limit.ts';
 import type { SvgDrawing } from './svg-drawing.ts';
 
@@ -17,15 +18,19 @@ export interface ImageTools {
 
 export type ConvertHeic = (path: string, quality: number) => Promise<Uint8Array>;
 
-/** Writes an image's preview: upright, at most `maxPixels` on its longer edge, on white. */
+/**
+ * Writes an image's preview: upright, at most `maxPixels` on its longer edge, on white. Being `patient` helps heavy
+ * drawings only; see `SvgDrawing`.
+ */
 export async function createImagePreview(
   path: string,
   outputPath: string,
   maxPixels: number,
   { convertHeic, svg }: ImageTools,
+  patient = false,
 ): Promise<void> {
   const extension = extensionOf(path);
-  if (extension === '.svg') return svg.createPreview(path, outputPath, maxPixels);
+  if (extension === '.svg') return svg.createPreview(path, outputPath, maxPixels, patient);
   if (extension === '.heic') {
     if (process.platform === 'darwin') return sipsPreview(path, outputPath, maxPixels);
     return createImagePreviewFromBuffer(await convertHeic(path, 0.88), outputPath, maxPixels);
@@ -41,7 +46,13 @@ export async function createSvgPreview(path: string, outputPath: string, maxPixe
 }
 
 async function drawSharp(path: string, outputPath: string, maxPixels: number): Promise<void> {
-  await fitted(path, maxPixels).sharpen({ sigma: 0.5 }).jpeg({ quality: 88 }).toFile(outputPath);
+  const draw = (source: string | Uint8Array) =>
+    fitted(source, maxPixels).sharpen({ sigma: 0.5 }).jpeg({ quality: 88 }).toBuffer();
+  const drawDamaged = (error: unknown) => {
+    if (isJpeg(path)) return drawReadablePart(path, draw, error);
+    throw error;
+  };
+  await writeFile(outputPath, await draw(path).catch(drawDamaged));
 }
 
 export async function createImagePreviewFromBuffer(
@@ -52,6 +63,8 @@ export async function createImagePreviewFromBuffer(
   if (!bytes?.length) throw new Error('The embedded image preview is empty.');
   await fitted(bytes, maxPixels).jpeg({ quality: 88 }).toFile(outputPath);
 }
+
+const isJpeg = (path: string): boolean => ['.jpg', '.jpeg'].includes(extensionOf(path));
 
 function fitted(source: string | Uint8Array, maxPixels: number): Sharp {
   return sharp(source, { failOn: 'none', pages: 1, limitInputPixels: MAX_PIXELS })

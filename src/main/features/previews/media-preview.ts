@@ -20,17 +20,22 @@ interface MediaPreviewRequest {
   larger: string | null;
   epsBasedAi: boolean;
   isImage: boolean;
+  /** For a heavy drawing that has failed with `TookTooLong` before. */
+  patient: boolean;
 }
 
 export type RenderMediaPreview = (request: MediaPreviewRequest) => Promise<void>;
 
-/** Turns any media file into one JPEG with the right tool for its kind; fails when none could. */
+/**
+ * Turns any media file into one JPEG with the right tool for its kind; fails when none could, and with `TookTooLong` for
+ * a drawing that needs patience.
+ */
 export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMediaPreview {
   const createPreview: VectorTools['createPreview'] = (path, outputPath, maxPixels) =>
     createImagePreview(path, outputPath, maxPixels, tools);
   const vectorTools = { exiftool: tools.exiftool, createPreview };
 
-  return async ({ path, outputPath, maxPixels, larger, epsBasedAi, isImage }) => {
+  return async ({ path, outputPath, maxPixels, larger, epsBasedAi, isImage, patient }) => {
     if (larger) return createPreview(larger, outputPath, maxPixels);
     const extension = extensionOf(path);
     const drawsVector = extension === '.eps' || epsBasedAi || (extension === '.ai' && process.platform !== 'darwin');
@@ -40,7 +45,7 @@ export function createMediaPreviewRenderer(tools: MediaPreviewTools): RenderMedi
         console.warn(`Quick Look could not render AI preview for ${basename(path)}: ${errorText(error)}`);
       if (await throughQuickLook(path, outputPath, maxPixels, vectorTools, 'ferlane-ai-preview-', warn)) return;
     }
-    if (isImage) return createPreview(path, outputPath, maxPixels);
+    if (isImage) return createImagePreview(path, outputPath, maxPixels, tools, patient);
     if (extension === '.eps' || extension === '.ai') throw new Error('No program here can draw this file.');
     await createImagePreviewFromBuffer(await firstFrame(path, tools.locateFfmpeg()), outputPath, maxPixels);
   };

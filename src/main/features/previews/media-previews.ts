@@ -7,8 +7,9 @@ import { MEDIA_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { errorText } from '../../../shared/values.ts';
 import { exists } from '../../platform/exists.ts';
 import { extensionOf } from '../../platform/file-names.ts';
+import { TookTooLong } from '../../platform/process-client.ts';
 import { findVectorPreviewCompanions } from '../assets/files/vector-companions.ts';
-import { imageWorkload } from './image-dimensions.ts';
+import { imageWorkload, type Workload } from './image-dimensions.ts';
 import type { RenderMediaPreview } from './media-preview.ts';
 import { type FileState, fileKey, findLargerPreview, pipelineFor } from './preview-cache.ts';
 import { createPreviewConsumers, resultOrAbort } from './preview-consumers.ts';
@@ -92,17 +93,22 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
     const { path, state, maxPixels, pipeline } = picture;
     const larger = await findLargerPreview(folder, path, state, maxPixels, pipeline);
     const { isImage, workload } = larger ? ({ isImage: true, workload: 'light' } as const) : await imageWorkload(path);
-    return queue.add({
-      path: picture.listedAs,
-      workload,
-      isInteractive: () => consumers.interactive(key),
-      run: async () => {
-        // A job that has started always finishes: its picture serves later callers.
-        if (consumers.has(key)) return make(picture, larger, isImage, dependencies);
-        // Forgotten at once: whoever asks from now on wants a picture, not this answer.
-        jobs.delete(key);
-        return null;
-      },
+    const draw = (load: Workload, patient: boolean) =>
+      queue.add({
+        path: picture.listedAs,
+        workload: load,
+        isInteractive: () => consumers.interactive(key),
+        run: async () => {
+          // A job that has started always finishes: its picture serves later callers.
+          if (consumers.has(key)) return make(picture, { larger, isImage, patient }, dependencies);
+          // Forgotten at once: whoever asks from now on wants a picture, not this answer.
+          jobs.delete(key);
+          return null;
+        },
+      });
+    return draw(workload, false).catch((error) => {
+      if (error instanceof TookTooLong) return draw('slow drawing', true);
+      throw error;
     });
   };
 
@@ -142,17 +148,23 @@ interface Picture {
   trace: PreviewTrace;
 }
 
-async function make(picture: Picture, larger: string | null, isImage: boolean, dependencies: Dependencies) {
+/** Null when there can be no picture. Fails with `TookTooLong` when a `patient` try may still bring one. */
+async function make(
+  picture: Picture,
+  way: { larger: string | null; isImage: boolean; patient: boolean },
+  dependencies: Dependencies,
+) {
   const { path, maxPixels, epsBasedAi, cached } = picture;
   const [temporary, started] = [`${cached}.part.jpg`, performance.now()];
   try {
     await mkdir(dependencies.folder, { recursive: true });
-    await dependencies.render({ path, outputPath: temporary, maxPixels, larger, epsBasedAi, isImage });
+    await dependencies.render({ path, outputPath: temporary, maxPixels, epsBasedAi, ...way });
     picture.trace.renderMs = performance.now() - started;
     if (dependencies.isShuttingDown()) return null;
     await rename(temporary, cached);
     return pathToFileURL(cached).href;
   } catch (error) {
+    if (error instanceof TookTooLong && !way.patient) throw error;
     console.warn(`Unable to create media preview for ${basename(path)}: ${errorText(error)}`);
     return null;
   } finally {

@@ -34,7 +34,7 @@ const service = createPreviewService({
   userData,
   appRoot: folder,
   exiftool,
-  svg: createSvgDrawing(folder),
+  svg: createSvgDrawing(folder, { fingerprintMs: 500, previewMs: 1000, patientMs: 3000 }),
   messages: createPageMessages(desktop.windows),
   locateFfmpeg: () => 'ffmpeg',
   isShuttingDown: () => state.quitting,
@@ -86,6 +86,32 @@ test('every kind of file gets a picture of the size asked for', async () => {
   copyFileSync(at('photo.jpg'), at('really a jpeg.heic'));
   expect(await thumbnail('really a jpeg.heic')).toEqual([480, 320]);
   expect(await sizeOf(await service.handlers.getHeicPreview(caller, at('phone.heic')))).toEqual([640, 480]);
+});
+
+test('heavy drawings cost only their own pictures, and those only until they change', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const drawing = (content: string) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300">${content}<rect width="900" height="300"/></svg>`;
+  const blurs = '<feTurbulence baseFrequency="0.9" numOctaves="900"/>'.repeat(90);
+  const heavy = drawing(`<filter id="f">${blurs}</filter><rect width="900" height="300" filter="url(#f)"/>`);
+  const draw = (name: string) => service.handlers.getThumbnail(caller, at(name), 480);
+  const names = ['heavy1.svg', 'heavy2.svg', 'light.svg'];
+  for (const name of names) writeFileSync(at(name), name.startsWith('heavy') ? heavy : drawing(''));
+  const pictures = await Promise.all(names.map(draw));
+  expect(pictures.map((picture) => picture !== null)).toEqual([false, false, true]);
+  writeFileSync(at('heavy1.svg'), drawing(''));
+  expect(await sizeOf(await draw('heavy1.svg'))).toEqual([480, 160]);
+  warn.mockRestore();
+});
+
+test('a damaged JPEG shows what can be decoded', async () => {
+  const waves = Buffer.from(Array.from({ length: 900 * 600 }, (_, place) => ((place % 900) * (place >> 10)) / 700));
+  const picture = sharp(waves, { raw: { width: 900, height: 600, channels: 1 } });
+  const file = await picture.jpeg({ progressive: true }).toBuffer();
+  // A marker that no decoder knows, in the middle of the picture.
+  file.set([0xff, 0x02], file.length >> 1);
+  writeFileSync(at('damaged.jpg'), file);
+  expect(await sizeOf(await service.handlers.getThumbnail(caller, at('damaged.jpg'), 480))).toEqual([480, 320]);
 });
 
 test('a broken file is null and a warning, a cancelled request null without work', async () => {

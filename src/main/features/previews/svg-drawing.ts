@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { stateAt } from '../../platform/file-state.ts';
 import { createProcessClient, TookTooLong } from '../../platform/process-client.ts';
 
 /** A drawing's preview; without an output, its fingerprint. */
@@ -8,33 +9,40 @@ export interface SvgQuestion {
 }
 
 export interface SvgDrawing {
-  createPreview(path: string, outputPath: string, maxPixels: number): Promise<void>;
+  /** Fails with `TookTooLong` for a heavy drawing, which is then worth a second, `patient` try. */
+  createPreview(path: string, outputPath: string, maxPixels: number, patient?: boolean): Promise<void>;
   fingerprint(path: string): Promise<string>;
 }
 
 const PROCESSES = 2;
+const LIMITS = { fingerprintMs: 1000, previewMs: 2000, patientMs: 15_000 };
 
 /**
- * Drawings with many filters take minutes, and libvips cannot be stopped: it works in processes that can. Where some
- * have taken too long, others are like them, and a whole folder would wait for each.
+ * Drawings with many filters take minutes, and libvips cannot be stopped: it works in processes that can. The patient one
+ * keeps heavy drawings out of the way of all others.
  */
-export function createSvgDrawing(appRoot: string): SvgDrawing {
+export function createSvgDrawing(appRoot: string, { fingerprintMs, previewMs, patientMs } = LIMITS): SvgDrawing {
   const script = join(appRoot, 'src/main/features/previews/svg.worker.js');
   const ask = createProcessClient<SvgQuestion, string>(script, PROCESSES);
-  const tooHeavy = new Set<string>();
+  const askPatiently = createProcessClient<SvgQuestion, string>(script, 1);
+  /** By path: the state of the file that was not drawn in this time. */
+  const tooHeavy = new Map<string, { state: string; limitMs: number }>();
   const draw = async (question: SvgQuestion, limitMs: number) => {
-    if (tooHeavy.has(question.path)) throw new Error('This drawing takes too long.');
+    const { path } = question;
+    const state = await stateAt(path);
+    const known = tooHeavy.get(path);
+    if (known?.state === state && limitMs <= known.limitMs) throw new TookTooLong('This drawing takes too long.');
     try {
-      return await ask(question, tooHeavy.size < PROCESSES ? limitMs : limitMs / 5);
+      return await (limitMs === patientMs ? askPatiently : ask)(question, limitMs);
     } catch (error) {
-      if (error instanceof TookTooLong) tooHeavy.add(question.path);
+      if (error instanceof TookTooLong) tooHeavy.set(path, { state, limitMs });
       throw error;
     }
   };
   return {
-    createPreview: async (path, outputPath, maxPixels) => {
-      await draw({ path, output: { path: outputPath, maxPixels } }, 10_000);
+    createPreview: async (path, outputPath, maxPixels, patient = false) => {
+      await draw({ path, output: { path: outputPath, maxPixels } }, patient ? patientMs : previewMs);
     },
-    fingerprint: (path) => draw({ path }, 3000),
+    fingerprint: (path) => draw({ path }, fingerprintMs),
   };
 }

@@ -39,6 +39,15 @@ test('two large jobs at once, the last place is for what the user looks at', asy
   expect(started.at(-1)).toBe('L3');
 });
 
+test('slow drawings leave room for other drawings, and both for photos', async () => {
+  const { add, started } = setUp();
+  for (const workload of ['slow drawing', 'drawing', 'heavy'] as const) {
+    for (const number of [1, 2, 3]) add(`${workload} ${number}`, { workload });
+  }
+  await settle();
+  expect(started).toEqual(['slow drawing 1', 'drawing 1', 'drawing 2', 'heavy 1', 'heavy 2']);
+});
+
 test("the page's order decides among equals, and quitting answers everything that waits", async () => {
   const { queue, add, end, started, state } = setUp();
   for (const name of ['1', '2', '3', '4', '5']) add(name);

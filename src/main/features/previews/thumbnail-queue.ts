@@ -1,9 +1,17 @@
 import type { Workload } from './image-dimensions.ts';
 
 const MAX_JOBS = 5;
-/** How much heavy work runs at a time, and how much of it a job is. */
-const MAX_LOAD = 2;
-const LOADS: Record<Workload, number> = { light: 0, heavy: 1, huge: MAX_LOAD };
+/** How much work of each kind runs at a time. */
+const ROOM = { photos: 2, drawings: 2, slowDrawings: 1 };
+type Kind = keyof typeof ROOM;
+/** How much of it a job is. */
+const LOADS: Record<Workload, { kind: Kind; load: number }> = {
+  light: { kind: 'photos', load: 0 },
+  heavy: { kind: 'photos', load: 1 },
+  huge: { kind: 'photos', load: ROOM.photos },
+  drawing: { kind: 'drawings', load: 1 },
+  'slow drawing': { kind: 'slowDrawings', load: 1 },
+};
 
 interface ThumbnailJob {
   path: string;
@@ -31,7 +39,7 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
   let queued: QueuedJob[] = [];
   let order = new Map<string, number>();
   let active = 0;
-  let load = 0;
+  const room = { ...ROOM };
 
   const pump = () => {
     if (isShuttingDown()) {
@@ -39,7 +47,7 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
       queued = [];
     }
     while (active < MAX_JOBS) {
-      const job = pick(queued, order, MAX_LOAD - load);
+      const job = pick(queued, order, room);
       if (!job || (active >= MAX_JOBS - 1 && !job.isInteractive())) return;
       queued.splice(queued.indexOf(job), 1);
       start(job);
@@ -48,13 +56,14 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
 
   const start = (job: QueuedJob) => {
     active++;
-    load += LOADS[job.workload];
+    const { kind, load } = LOADS[job.workload];
+    room[kind] -= load;
     Promise.resolve()
       .then(job.run)
       .then(job.resolve, job.reject)
       .finally(() => {
         active--;
-        load -= LOADS[job.workload];
+        room[kind] += load;
         pump();
       });
   };
@@ -76,10 +85,11 @@ export function createThumbnailQueue(isShuttingDown: () => boolean): ThumbnailQu
 }
 
 /** Interactive before background, then the page's order, then first come, first served. */
-function pick(queued: QueuedJob[], order: ReadonlyMap<string, number>, room: number): QueuedJob | null {
+function pick(queued: QueuedJob[], order: ReadonlyMap<string, number>, room: typeof ROOM): QueuedJob | null {
   let best: { job: QueuedJob; interactive: boolean; position: number } | null = null;
   for (const job of queued) {
-    if (LOADS[job.workload] > room) continue;
+    const { kind, load } = LOADS[job.workload];
+    if (load > room[kind]) continue;
     const interactive = job.isInteractive();
     const position = order.get(job.path) ?? Number.POSITIVE_INFINITY;
     const isBetter = !best || (interactive === best.interactive ? position < best.position : interactive);

@@ -1,7 +1,7 @@
 import type { DreamstimeOptions } from '../agencies/dreamstime.ts';
 import { agencies, agencyNamed } from '../agencies/index.ts';
 import type { CsvFile } from '../records/upload.ts';
-import { buildCsv, type CsvAsset, type CsvPart } from './csv.ts';
+import { buildCsv, type CsvAsset, type CsvPart, exportedCell } from './csv.ts';
 import { fields } from './general-csv.ts';
 
 /** The agencies that take tables. */
@@ -24,7 +24,7 @@ export function agencyCsvs<Asset extends CsvAsset>(
       .filter(({ listed }) => listed.length > 0)
       .map(({ suffix = '', columns, listed, rowsOf }) => ({
         name: `${name}${suffix}.csv`,
-        content: buildCsv(columns, rowsOf ? listed.flatMap(rowsOf) : listed),
+        content: buildCsv(columns, rowsOf ? listed.flatMap(rowsOf) : listed, exportedCell),
       })),
   };
 }

@@ -63,6 +63,18 @@ export function quotedWhereNeeded(text: string): string {
   return /[",\r\n]/.test(text) ? quoted(text) : text;
 }
 
+/** What a spreadsheet would run when it opens the file; a number stays one. */
+const FORMULA = /^(?!\+[\d.,]+$)[\s']*[=+@]/;
+
+/** For files that people open: an apostrophe makes a formula plain text. `importedText` takes it away again. */
+export function exportedCell(text: string): string {
+  return quoted(FORMULA.test(text) ? `'${text}` : text);
+}
+
+export function importedText(cell: string): string {
+  return cell.startsWith("'") && FORMULA.test(cell.slice(1)) ? cell.slice(1) : cell;
+}
+
 export function keywordsOf(asset: CsvAsset, separator = ','): string {
   return itemsOf(asset.metadata?.keywords).join(separator);
 }

@@ -1,3 +1,4 @@
+import { importedText } from '../../../shared/exports/csv.ts';
 import { ui } from '../../../shared/ui.ts';
 
 const BYTE_ORDER_MARK = /^\uFEFF/;
@@ -30,11 +31,14 @@ export function parseCsv(text: string, delimiter = 'auto'): { rows: string[][]; 
   let cell = '';
   let at = 0;
 
+  function endCell(): void {
+    row.push(importedText(cell));
+    cell = '';
+  }
   function endRow(): void {
-    row.push(cell);
+    endCell();
     if (row.some((text) => text.trim() !== '')) rows.push(row);
     row = [];
-    cell = '';
   }
 
   while (at < source.length) {
@@ -44,8 +48,7 @@ export function parseCsv(text: string, delimiter = 'auto'): { rows: string[][]; 
     at = end + 1;
     const sign = source[end];
     if (sign === separator) {
-      row.push(cell);
-      cell = '';
+      endCell();
     } else if (sign === '"' && cell === '') {
       const quoted = readQuoted(source, at);
       cell = quoted.text;

@@ -55,6 +55,8 @@ test.each([
   'photo.heic',
   'drawing.eps',
   'drawing.svg',
+  'copy%c.jpg',
+  'copy%c.heic',
 ])('%s takes words in every script and keeps its other tags', async (name) => {
   const file = await makePicture(folder, name);
   if (!name.endsWith('.svg')) {
@@ -159,6 +161,19 @@ test('neither the program that made a drawing nor its description are taken for 
   expect(tagsOf(file)).toHaveProperty('PostScript:Creator', expect.stringContaining('Ghostscript'));
   expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject({ creator: '', keywords: [] });
 });
+
+test.runIf(process.platform === 'linux').each(['marked.jpg', 'marked.svg'])(
+  'marks that the system keeps beside %s outlast a write',
+  async (name) => {
+    const file = await makePicture(folder, name);
+    const marked = [file, 'user.note', 'Dune'];
+    const call = (code: string) =>
+      run('perl', '-e', `require "sys/syscall.ph"; my ($file, $name, $value) = @ARGV; ${code}`, ...marked);
+    call('syscall(&SYS_setxattr, $file, $name, $value, 4, 0) == 0 or die $!');
+    await write(file, { title });
+    expect(call('syscall(&SYS_getxattr, $file, $name, my $found = " " x 9, 9); print $found')).toContain('Dune');
+  },
+);
 
 test('a write keeps the time of the file, also within one second', async () => {
   const file = await makePicture(folder, 'burst.jpg');

@@ -299,7 +299,7 @@ export const agencyUiStrings: TranslationTable = {
   'Dreamstime user ID': ['ID de usuario de Dreamstime', 'Dreamstime-gebruikers-ID', 'Dreamstime-Benutzer-ID'],
   'Use your 123RF contributor username and password for both servers. Test connection checks both servers before saving.': ['Usa tu usuario y tu contraseña de colaborador de 123RF para los dos servidores. Probar conexión comprueba ambos antes de guardar.', 'Gebruik je 123RF-gebruikersnaam en -wachtwoord als bijdrager voor beide servers. Verbinding testen controleert beide servers vóór het opslaan.', 'Benutzername und Passwort des 123RF-Kontos für Anbieter für beide Server verwenden. „Verbindung testen“ prüft vor dem Speichern beide Server.'],
   'Videos and AI videos': ['Vídeos y vídeos con IA', "Video's en AI-video's", 'Videos und KI-Videos'],
-  'Enter password to update': ['Contraseña para cambiar', 'Wachtwoord om te wijzigen', 'Passwort zum Ändern'],
+  'Enter password to update': ['Introduce la contraseña para cambiarla', 'Voer het wachtwoord in om het te wijzigen', 'Passwort eingeben, um es zu ändern'],
   'Removing saved credentials…': ['Eliminando credenciales guardadas…', 'Opgeslagen inloggegevens verwijderen…', 'Gespeicherte Zugangsdaten werden entfernt…'],
   'Could not remove saved credentials.': ['No se pudieron eliminar las credenciales guardadas.', 'Opgeslagen inloggegevens konden niet worden verwijderd.', 'Gespeicherte Zugangsdaten konnten nicht entfernt werden.'],
   'Changes not tested': ['Cambios sin probar', 'Wijzigingen niet getest', 'Änderungen nicht getestet'],

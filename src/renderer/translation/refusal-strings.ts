@@ -59,7 +59,7 @@ export const refusalStrings: TranslationTable = {
   'Shutterstock does not accept {1} video files. Accepted containers are MOV and MP4.': ['Shutterstock no acepta vídeos {1}. Los contenedores aceptados son MOV y MP4.', 'Shutterstock accepteert geen {1}-videobestanden. Toegestane containers zijn MOV en MP4.', 'Shutterstock akzeptiert keine {1}-Videodateien. Akzeptierte Container sind MOV und MP4.'],
   'Shutterstock does not accept {1} still images. Accepted formats are JPEG, TIFF, and EPS.': ['Shutterstock no acepta imágenes {1}. Los formatos aceptados son JPEG, TIFF y EPS.', 'Shutterstock accepteert geen {1}-afbeeldingen. Toegestane formaten zijn JPEG, TIFF en EPS.', 'Shutterstock akzeptiert keine {1}-Bilder. Akzeptierte Formate sind JPEG, TIFF und EPS.'],
   'VideoHive requires Price (USD) before upload.': ['VideoHive requiere Precio (USD) antes de subir.', 'VideoHive vereist Prijs (USD) voor het uploaden.', 'VideoHive erfordert vor dem Upload Preis (USD).'],
-  'VideoHive requires Price Multi-use (USD) before upload.': ['VideoHive requiere Múltiple (USD) antes de subir.', 'VideoHive vereist Meervoudig (USD) voor het uploaden.', 'VideoHive erfordert vor dem Upload Mehrfach (USD).'],
+  'VideoHive requires Price Multi-use (USD) before upload.': ['VideoHive requiere el precio de uso múltiple (USD) antes de subir.', 'VideoHive vereist voor het uploaden de prijs voor meervoudig gebruik (USD).', 'VideoHive erfordert vor dem Upload den Preis für Mehrfachnutzung (USD).'],
   'Title is too long': ['El título es demasiado largo', 'De titel is te lang', 'Der Titel ist zu lang'],
   'Description is too long': ['La descripción es demasiado larga', 'De beschrijving is te lang', 'Die Beschreibung ist zu lang'],
   // CSV files

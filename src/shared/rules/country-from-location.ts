@@ -37,6 +37,17 @@ const FURTHER_NAMES = {
   'new jersey': 'United States',
   'new mexico': 'United States',
   'northern ireland': 'United Kingdom',
+  england: 'United Kingdom',
+  scotland: 'United Kingdom',
+  wales: 'United Kingdom',
+  'new england': 'United States',
+  'new south wales': 'Australia',
+  holland: 'Netherlands',
+  korea: 'South Korea',
+  'u s a': 'United States',
+  'u s': 'United States',
+  'u k': 'United Kingdom',
+  'u a e': 'United Arab Emirates',
 };
 
 /** Iceland in German, but "Long Island" lies elsewhere: it is a country only where it stands alone. */

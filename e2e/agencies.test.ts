@@ -95,7 +95,8 @@ test.skipIf(!canServe)(
     await again.screenshot({ path: join(pictures, 'agency-delivery.png') });
     await openSettings(again);
     await again.getByRole('button', { name: 'constructor' }).click();
-    await card(again, 'constructor').getByRole('button', { name: 'Remove saved credentials' }).click();
+    await card(again, 'constructor').getByRole('button', { name: 'Remove agency…' }).click();
+    await again.getByRole('button', { name: 'Continue' }).click();
     await expect.poll(() => row(again, 'constructor').count()).toBe(0);
     await expect
       .poll(() => status(again, 'Shutterstock FTPS').textContent())

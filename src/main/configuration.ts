@@ -31,8 +31,9 @@ const portals = {
   adobe: { portal: 'contributor.stock.adobe.com', domain: 'adobe.com', stockDomain: 'stock.adobe.com' },
   getty: { portal: 'esp.gettyimages.com', domains: ['gettyimages.com', 'istockphoto.com'] },
   amazingAerials: {
-    site: 'www.amazingaerials.example',
-    domain: 'amazingaerials.example',
+    // The user enters it.
+    site: '',
+    domain: '',
     // The site also lets people in with a Google account, through a service of its own.
     signInHost: 'accounts.google.com',
     signInDomain: 'accounts.dev',
@@ -47,6 +48,6 @@ export function portalHosts(isPackaged: boolean, environment = process.env): Por
   return {
     adobe: { portal: 'contributor.stock.adobe.example', domain: 'adobe.example', stockDomain: 'stock.adobe.example' },
     getty: { portal: 'esp.gettyimages.example', domains: ['gettyimages.example', 'istockphoto.example'] },
-    amazingAerials: portals.amazingAerials,
+    amazingAerials: { ...portals.amazingAerials, site: 'www.amazingaerials.example', domain: 'amazingaerials.example' },
   };
 }

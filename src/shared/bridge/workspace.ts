@@ -233,6 +233,8 @@ export const workspaceBridge = {
     testCustomAgency: request<(login: CustomAgencyLogin) => ConnectionTest>(),
     saveCustomAgency: request<(login: CustomAgencyLogin) => SavedAgency>(),
     removeCustomAgencyCredentials: request<(name: string) => SavedAgency>(),
+    /** With its login and its statuses; refused while uploads to it are open. */
+    removeCustomAgency: request<(name: string) => SavedAgency>(),
     getShutterstockCredentialsStatus: request<() => CredentialStatus>(),
     testShutterstockCredentials: request<(login: ServerLogin) => ConnectionTest>(),
     saveShutterstockCredentials: request<(login: ServerLogin) => SavedLogin>(),

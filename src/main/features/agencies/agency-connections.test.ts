@@ -231,7 +231,7 @@ describe.skipIf(!canServe)('an agency of the user’s own', () => {
     ...changes,
   });
 
-  test('comes and goes with its login', async () => {
+  test('keeps what it has received when its login goes, and is removed by itself', async () => {
     const { ask, uploadCredentialsForAgency } = startConnections();
     const missing = { ok: false, error: 'Folder “uploads” is unavailable on this server.' };
     expect(await ask.testCustomAgency(sftpLogin())).toEqual(missing);
@@ -256,10 +256,12 @@ describe.skipIf(!canServe)('an agency of the user’s own', () => {
 
     library.library.registerAssets([sampleAsset()]);
     library.addJob('/photos/harbour.jpg', 'constructor', 'failed');
-    await expect(ask.removeCustomAgencyCredentials('constructor')).rejects.toThrow('Remove this agency’s planned');
+    await expect(ask.removeCustomAgency('constructor')).rejects.toThrow('Remove this agency’s planned');
     expect(await uploadCredentialsForAgency('constructor')).toMatchObject({ username: 'tester' });
     library.db.exec('DELETE FROM upload_jobs');
     await ask.removeCustomAgencyCredentials('constructor');
+    expect(library.library.agencyNames).toContain('constructor');
+    await ask.removeCustomAgency('constructor');
     expect(library.library.agencyNames).not.toContain('constructor');
     expect(readdirSync(userData)).toEqual([]);
   });

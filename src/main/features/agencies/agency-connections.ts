@@ -77,6 +77,17 @@ export function createAgencyConnections(
     return isKnown(agency) ? custom.check(agency) : { state: 'unsupported' };
   };
 
+  /** Adobe Stock has two ways: when one is closed and the other is open, files go there. */
+  const leavingOtherWay = async (
+    clear: () => Promise<{ ok: true }>,
+    otherWay: 'browser' | 'sftp',
+    isOpen: boolean,
+  ): Promise<{ ok: true }> => {
+    const answer = await clear();
+    if (isOpen) getDatabase()?.savePreference('uploads.adobeMethod', otherWay);
+    return answer;
+  };
+
   /** A handler after whose success uploads may go out that could not before. */
   const connecting =
     <Args extends unknown[], Answer>(connect: (...args: Args) => Promise<Answer>) =>
@@ -96,7 +107,8 @@ export function createAgencyConnections(
       getCustomAgencies: custom.list,
       testCustomAgency: (_caller, login) => custom.test(login),
       saveCustomAgency: connecting(custom.save),
-      removeCustomAgencyCredentials: (_caller, name) => custom.remove(name),
+      removeCustomAgencyCredentials: (_caller, name) => custom.removeLogin(name),
+      removeCustomAgency: (_caller, name) => custom.removeAgency(name),
       getShutterstockCredentialsStatus: servers.shutterstock.status,
       testShutterstockCredentials: (_caller, login) => servers.shutterstock.test(login),
       saveShutterstockCredentials: connecting(servers.shutterstock.save),
@@ -104,7 +116,7 @@ export function createAgencyConnections(
       getAdobeCredentialsStatus: servers.adobe.status,
       testAdobeCredentials: (_caller, login) => servers.adobe.test(login),
       saveAdobeCredentials: connecting(servers.adobe.save),
-      clearAdobeCredentials: servers.adobe.clear,
+      clearAdobeCredentials: () => leavingOtherWay(servers.adobe.clear, 'browser', adobeSession.status().configured),
       getPond5CredentialsStatus: servers.pond5.status,
       testPond5Credentials: (_caller, login) => servers.pond5.test(login),
       savePond5Credentials: connecting(servers.pond5.save),
@@ -116,7 +128,8 @@ export function createAgencyConnections(
       getAdobeBrowserSessionStatus: adobeSession.status,
       checkAdobeBrowserSession: adobeSession.check,
       loginAdobeBrowser: connecting(adobeSession.login),
-      clearAdobeBrowserSession: adobeSession.clear,
+      clearAdobeBrowserSession: async () =>
+        leavingOtherWay(adobeSession.clear, 'sftp', (await servers.adobe.status()).configured),
       getAmazingAerialBrowserSessionStatus: amazingAerialsSession.status,
       checkAmazingAerialBrowserSession: amazingAerialsSession.check,
       loginAmazingAerialBrowser: connecting(amazingAerialsSession.login),

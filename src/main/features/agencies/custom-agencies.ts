@@ -8,10 +8,11 @@ import type {
 } from '../../../shared/records/agency.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
-import { errorCode, errorText, isRecord } from '../../../shared/values.ts';
+import { errorCode, isRecord } from '../../../shared/values.ts';
 import type { ConnectionResults } from './connection-results.ts';
 import { agencyNameOf, customAgencyInput, isProtocol, isSame, presetNames, protocolOf } from './custom-agency-login.ts';
 import { createLoginFile } from './login-file.ts';
+import { serverRefusal } from './server-refusal.ts';
 import { signInOnce } from './sign-in-once.ts';
 import { createTestedLogin } from './tested-login.ts';
 import type { AgencyConnectionsDependencies } from './types.ts';
@@ -46,6 +47,21 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
     const others = entries().filter((entry) => !isSame(entry.name, name));
     getDatabase()?.savePreference('agency.custom', [...others, { name, protocol, host, port, username, folder }]);
   };
+
+  async function remove(givenName: string, alsoRemove: (name: string) => void): Promise<{ ok: true; name: string }> {
+    const name = String(givenName ?? '').trim();
+    if (!entries().some((entry) => entry.name === name)) throw new Error(ui('Custom agency not found.'));
+    await file.change((saved) => {
+      const logins = new Map(Object.entries(saved ?? {}));
+      logins.delete(name);
+      alsoRemove(name);
+      return logins.size > 0 ? Object.fromEntries(logins) : null;
+    });
+    tested.clear();
+    results.clearAgencyConnectionResult(name);
+    uploadLog('info', 'credentials.removed', { agency: name });
+    return { ok: true, name };
+  }
 
   return {
     /** Undefined when nothing is saved under exactly this name. */
@@ -83,8 +99,15 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
         return { ok: true };
       } catch (error) {
         const protocol = protocolOf(input);
-        if (name) results.recordAgencyConnectionResult(name, false, isProtocol(protocol) ? protocol : undefined);
-        return { ok: false, error: errorText(error) };
+        // A mistyped password says nothing about the login that is saved.
+        const isSaved = await readAll().then(
+          (saved) => saved.has(name),
+          () => true,
+        );
+        if (name && !isSaved) {
+          results.recordAgencyConnectionResult(name, false, isProtocol(protocol) ? protocol : undefined);
+        }
+        return { ok: false, error: serverRefusal(error) };
       }
     },
 
@@ -117,24 +140,16 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
       return { ok: true, name };
     },
 
-    /** An agency of the user's own goes with its login; a preset stays. */
-    async remove(givenName: string): Promise<{ ok: true; name: string }> {
-      const name = String(givenName ?? '').trim();
-      if (!entries().some((entry) => entry.name === name)) throw new Error(ui('Custom agency not found.'));
-      await file.change((saved) => {
-        const logins = new Map(Object.entries(saved ?? {}));
-        logins.delete(name);
-        const isPreset = presetNames.some((preset) => preset === name);
-        if (!isPreset && !getDatabase()?.removeCustomAgency(name)) {
+    /** The agency stays, with all that it has received. */
+    removeLogin: (name: string) => remove(name, () => {}),
+
+    /** An agency of the user's own, also one whose login was lost. */
+    removeAgency: (name: string) =>
+      remove(name, (known) => {
+        if (presetNames.includes(known) || !getDatabase()?.removeCustomAgency(known)) {
           throw new Error(ui('Could not remove the custom agency.'));
         }
-        return logins.size > 0 ? Object.fromEntries(logins) : null;
-      });
-      tested.clear();
-      results.clearAgencyConnectionResult(name);
-      uploadLog('info', 'credentials.removed', { agency: name });
-      return { ok: true, name };
-    },
+      }),
 
     /** Whether the saved login still opens the server. */
     async check(name: string): Promise<ConnectionCheck> {
@@ -146,7 +161,7 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
         return { state: 'connected' };
       } catch (error) {
         results.recordAgencyConnectionResult(name, false, login.protocol);
-        return { state: 'check-failed', message: errorText(error) };
+        return { state: 'check-failed', message: serverRefusal(error) };
       }
     },
   };

@@ -47,6 +47,12 @@ export function createServerLogin(
     return known.host === host && known.port === port ? saved.hostKey : null;
   };
 
+  const isSaved = (): Promise<boolean> =>
+    file.read().then(
+      ({ username, password }) => Boolean(username && password),
+      (error) => errorCode(error) !== 'ENOENT',
+    );
+
   const verify = async (login: ServerLogin): Promise<Verdict> => {
     try {
       const hostKey = await knownHostKey(login);
@@ -97,7 +103,8 @@ export function createServerLogin(
         return { ok: false, error: errorText(error) };
       }
       const verdict = await verify(login);
-      recordAgencyConnectionResult(name, verdict.ok);
+      // A mistyped password says nothing about the login that is saved.
+      if (verdict.ok || !(await isSaved())) recordAgencyConnectionResult(name, verdict.ok);
       if (verdict.ok) tested.fill(login, verdict.hostKey);
       const error = verdict.ok ? null : verdict.error;
       uploadLog(verdict.ok ? 'info' : 'warn', 'credentials.test-finished', { agency: name, ok: verdict.ok, error });

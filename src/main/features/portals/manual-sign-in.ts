@@ -6,7 +6,8 @@ interface Options {
   profile: PortalProfile;
   width: number;
   height: number;
-  url: string;
+  /** Asked for each sign-in: the user may change the address. */
+  url(): string;
   isSignedIn(url: string): boolean;
   /** The windows that the site may open for the sign-in. */
   mayOpen(url: string): boolean;
@@ -71,7 +72,7 @@ export function createManualSignIn(options: Options): ManualSignIn {
       };
       window.setNavigationRules({ mayNavigate: () => true, mayOpen, onOpenRequest: () => {} });
       window.show();
-      loadPage(page, url).catch((error) => end(texts.notLoaded(errorText(error))));
+      loadPage(page, url()).catch((error) => end(texts.notLoaded(errorText(error))));
     });
 
   return { signIn, cancel: () => open?.window.destroy() };

@@ -7,7 +7,7 @@ interface Options {
   profile: PortalProfile;
   width: number;
   height: number;
-  url: string;
+  url(): string;
   /** Looks at the loaded page. */
   judge(page: PortalPage): Promise<BrowserSessionCheck>;
   notLoaded(reason: string): string;
@@ -22,7 +22,7 @@ export function createSessionCheck(options: Options): () => Promise<BrowserSessi
     let page: PortalPage | undefined;
     try {
       page = await profile.createPage(size);
-      await loadPage(page, url);
+      await loadPage(page, url());
       return await judge(page);
     } catch (error) {
       return { configured: false, error: notLoaded(errorText(error)) };

@@ -53,7 +53,7 @@ const privacyTerms: readonly (readonly [subject: string, explanation: string])[]
   [
     ui('Account'),
     ui(
-      'Your e-mail address and password go to the server when you log in. A session key then shows it that your credits are yours.',
+      'Your e-mail address and password go to the server when you log in. A session key then shows it that your credits are yours. Every ten minutes Ferlane tells it that you are still there.',
     ),
   ],
   [
@@ -63,7 +63,7 @@ const privacyTerms: readonly (readonly [subject: string, explanation: string])[]
   [
     ui('Uploads'),
     ui(
-      'Files and their texts go straight to the agencies that you choose, never through the server. It only learns how each upload ended: after how many attempts, and with what kind of failure.',
+      'Files and their texts go straight to the agencies that you choose, never through the server. It only learns how each upload ended: after how many attempts, with what kind of failure, and under a random number that stands for this installation.',
     ),
   ],
   [

@@ -30,7 +30,7 @@ export function createAdobeSession(profile: PortalProfile, hosts: AdobeHosts): A
   const { signIn, cancel } = createManualSignIn({
     profile,
     ...windowSize,
-    url: `https://${hosts.portal}/portfolio`,
+    url: () => `https://${hosts.portal}/portfolio`,
     isSignedIn,
     mayOpen: (url) => isOnDomain(url, hosts.domain),
     limitMs: SIGN_IN_LIMIT_MS,
@@ -46,7 +46,7 @@ export function createAdobeSession(profile: PortalProfile, hosts: AdobeHosts): A
     checkAdobeBrowserSession: createSessionCheck({
       profile,
       ...windowSize,
-      url: `https://${hosts.portal}/`,
+      url: () => `https://${hosts.portal}/`,
       judge: async ({ window }) => {
         await wait(SETTLE_MS);
         return { configured: isSignedIn(window.url()) };

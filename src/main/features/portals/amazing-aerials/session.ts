@@ -28,17 +28,19 @@ const isAccountPage = (url: string, hosts: AmazingAerialHosts) => isPage(url, ho
 const isPage = (url: string, { site }: AmazingAerialHosts, path: string) =>
   isOnHost(url, site) && new URL(url).pathname.startsWith(path);
 
+const NO_SITE = ui('Enter the address of the AmazingAerials website first.');
+
 type AmazingAerialSession = Pick<
   PortalSessions,
   'loginAmazingAerialBrowser' | 'checkAmazingAerialBrowserSession' | 'clearAmazingAerialBrowserSession'
 >;
 
-/** The user signs in by hand, once; the uploads share the profile. */
+/** The user signs in by hand, once; the uploads share the profile. An empty `site` is not known yet. */
 export function createAmazingAerialSession(profile: PortalProfile, hosts: AmazingAerialHosts): AmazingAerialSession {
   const { signIn, cancel } = createManualSignIn({
     profile,
     ...windowSize,
-    url: `https://${hosts.site}/sign-in?redirect_url=${encodeURIComponent(uploadUrl(hosts))}`,
+    url: () => `https://${hosts.site}/sign-in?redirect_url=${encodeURIComponent(uploadUrl(hosts))}`,
     isSignedIn: (url) => isAccountPage(url, hosts),
     mayOpen: (url) => isOnHost(url, hosts.signInHost) || isOnDomain(url, hosts.signInDomain, hosts.domain),
     limitMs: SIGN_IN_LIMIT_MS,
@@ -49,23 +51,27 @@ export function createAmazingAerialSession(profile: PortalProfile, hosts: Amazin
       notLoaded: (reason) => ui`Could not open the AmazingAerials website: ${reason}`,
     },
   });
+  const check = createSessionCheck({
+    profile,
+    ...windowSize,
+    url: () => uploadUrl(hosts),
+    judge: async ({ window }) => {
+      // Time in which the computer slept, or was too busy for anybody to look, does not count.
+      for (let passed = 0; passed < CHECK_LIMIT_MS; passed += CHECK_EVERY_MS) {
+        if (isSignInPage(window.url(), hosts)) return { configured: false };
+        if (passed >= SETTLE_MS && isAccountPage(window.url(), hosts)) return { configured: true };
+        await wait(CHECK_EVERY_MS);
+      }
+      return { configured: false, error: ui('Could not confirm the AmazingAerials session in time.') };
+    },
+    notLoaded: (reason) => ui`Could not check the AmazingAerials session: ${reason}`,
+  });
   return {
-    loginAmazingAerialBrowser: signIn,
-    checkAmazingAerialBrowserSession: createSessionCheck({
-      profile,
-      ...windowSize,
-      url: uploadUrl(hosts),
-      judge: async ({ window }) => {
-        // Time in which the computer slept, or was too busy for anybody to look, does not count.
-        for (let passed = 0; passed < CHECK_LIMIT_MS; passed += CHECK_EVERY_MS) {
-          if (isSignInPage(window.url(), hosts)) return { configured: false };
-          if (passed >= SETTLE_MS && isAccountPage(window.url(), hosts)) return { configured: true };
-          await wait(CHECK_EVERY_MS);
-        }
-        return { configured: false, error: ui('Could not confirm the AmazingAerials session in time.') };
-      },
-      notLoaded: (reason) => ui`Could not check the AmazingAerials session: ${reason}`,
-    }),
+    async loginAmazingAerialBrowser() {
+      if (!hosts.site) throw new Error(NO_SITE);
+      return signIn();
+    },
+    checkAmazingAerialBrowserSession: async () => (hosts.site ? check() : { configured: false, error: NO_SITE }),
     clearAmazingAerialBrowserSession: async () => {
       cancel();
       await profile.clearStorage();

@@ -16,14 +16,21 @@ import {
 } from './connection-form.ts';
 import { createTestedForm } from './tested-form.ts';
 
-/** Connects a server of the user's own, which becomes an agency. */
+/** Connects a server of the user's own, which becomes an agency. Its name must be new, in any letter case. */
 export function createAddAgencyCard(
-  { api }: Pick<WorkspaceContext, 'api'>,
+  { api, bindings }: Pick<WorkspaceContext, 'api' | 'bindings'>,
   makeCard: MakeCard,
   whenAdded: (name: string, protocol: string) => Promise<void>,
 ): HTMLElement {
+  const isTaken = (typed: string) =>
+    bindings.agencyNames.some((known) => known.toLowerCase() === typed.trim().toLowerCase());
   const status = createStatusLine(ui('Not connected'));
-  const name = element('input', { maxLength: 80, autocomplete: 'off', required: true });
+  const name: HTMLInputElement = element('input', {
+    maxLength: 80,
+    autocomplete: 'off',
+    required: true,
+    oninput: () => name.setCustomValidity(isTaken(name.value) ? ui('An agency with this name already exists.') : ''),
+  });
   const protocol = protocolSelect('FTPS');
   const folder = folderInput();
   const username = usernameInput();

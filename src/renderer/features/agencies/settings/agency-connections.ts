@@ -12,14 +12,20 @@ declare global {
 export interface Connections {
   /** Shows the table's connection columns anew, without being waited for. */
   refresh(): void;
-  /** A login or session was saved or removed. */
+  /** A login or session was removed, or another way chosen. */
   changed(agency: string): void;
+  /** A login was saved, or the user has signed in: from now on the agency takes part. */
+  connected(agency: string): void;
   loadServers(): Promise<void>;
   /** Where an agency's own server is; known once they are loaded. */
   serverOf(agency: string): ServerAddress | undefined;
 }
 
-export function createConnections(api: Pick<WorkspaceApi, 'getAgencyServers'>, refresh: () => void): Connections {
+export function createConnections(
+  api: Pick<WorkspaceApi, 'getAgencyServers'>,
+  refresh: () => void,
+  switchOn: (agency: string) => void,
+): Connections {
   let servers = new Map<string, ServerAddress>();
   let loading: Promise<void> | null = null;
 
@@ -32,10 +38,16 @@ export function createConnections(api: Pick<WorkspaceApi, 'getAgencyServers'>, r
     }
   }
 
+  function changed(agency: string): void {
+    window.dispatchEvent(new CustomEvent('ferlane:agency-credentials-updated', { detail: { agency } }));
+  }
+
   return {
     refresh,
-    changed(agency) {
-      window.dispatchEvent(new CustomEvent('ferlane:agency-credentials-updated', { detail: { agency } }));
+    changed,
+    connected(agency) {
+      switchOn(agency);
+      changed(agency);
     },
     loadServers() {
       loading ??= load();

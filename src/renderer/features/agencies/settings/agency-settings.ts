@@ -1,5 +1,5 @@
 import { agencyNamed, isVideoServer } from '../../../../shared/agencies/index.ts';
-import type { CustomAgencyEntry } from '../../../../shared/records/agency.ts';
+import type { AgencyInclusionFlags, CustomAgencyEntry } from '../../../../shared/records/agency.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { coalesced } from '../../../runtime/coalesced.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
@@ -41,16 +41,18 @@ function createPage(context: WorkspaceContext): void {
   const table = createAgencyTable({
     agencyNames,
     inclusion,
-    whenChosen(agency, change) {
-      const choice = inclusion[agency];
-      if (!choice) return;
-      inclusion[agency] = { ...choice, ...change };
-      actions.saveAgencyInclusion();
-      table.sync();
-      actions.renderGrid();
-      actions.renderInspector();
-    },
+    whenChosen: choose,
   });
+
+  function choose(agency: string, change: Partial<AgencyInclusionFlags>): void {
+    const choice = inclusion[agency];
+    if (!choice) return;
+    inclusion[agency] = { ...choice, ...change };
+    actions.saveAgencyInclusion();
+    table.sync();
+    actions.renderGrid();
+    actions.renderInspector();
+  }
 
   let latestRefresh = 0;
   /** Nobody looks while the page is hidden, and asking opens the system's store of secrets. */
@@ -62,7 +64,10 @@ function createPage(context: WorkspaceContext): void {
     if (refresh === latestRefresh) table.showConnections(cellsOf);
   });
 
-  const connections = createConnections(api, refreshConnectionTable);
+  const connections = createConnections(api, refreshConnectionTable, (agency) => {
+    const choice = inclusion[agency];
+    if (choice && !choice.enabled) choose(agency, { enabled: true });
+  });
   const makeCard = createConnectionCards();
   const builtIn = createBuiltInCards(context, connections, makeCard);
   const addCard = createAddAgencyCard(context, makeCard, async (name, protocol) => {
@@ -100,11 +105,13 @@ function createPage(context: WorkspaceContext): void {
       connections,
       makeCard,
       entries: [entry, ...others],
-      async whenRemoved(name) {
-        if (!agencyNamed(name)) {
-          dropCustomAgency(name);
-          await extensions.unregisterCustomAgencyInRenderer?.(name);
-        }
+      async whenLoginRemoved(name) {
+        await renewSavedAgencies();
+        connections.changed(name);
+      },
+      async whenAgencyRemoved(name) {
+        dropCustomAgency(name);
+        await extensions.unregisterCustomAgencyInRenderer?.(name);
         await renewSavedAgencies();
         connections.changed(name);
       },

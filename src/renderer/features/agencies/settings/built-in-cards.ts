@@ -1,9 +1,11 @@
+import { textOf } from '../../../../shared/rules/text.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
 import { createAdobeMethod } from './adobe-method.ts';
 import type { Connections } from './agency-connections.ts';
 import type { MakeCard } from './connection-card.ts';
+import { field } from './connection-form.ts';
 import { type ConnectionCard, createCredentialCard } from './credential-card.ts';
 import { createSessionCard } from './session-card.ts';
 
@@ -179,8 +181,18 @@ function createAdobeCard(context: WorkspaceContext, connections: Connections, ma
   };
 }
 
+const AMAZING_AERIALS_SITE = 'portals.amazingAerialsSite';
+
 function createAmazingAerialsCard(context: WorkspaceContext, connections: Connections, makeCard: MakeCard) {
   const { api } = context;
+  const site = element('input', {
+    type: 'text',
+    inputMode: 'url',
+    autocomplete: 'off',
+    spellcheck: false,
+    placeholder: ui('As your browser shows it'),
+    onchange: () => void api.saveAppPreference(AMAZING_AERIALS_SITE, site.value.trim()),
+  });
   return createSessionCard(context, connections, makeCard, {
     agency: 'AmazingAerials',
     id: 'amazing-aerial-connection-card',
@@ -188,6 +200,7 @@ function createAmazingAerialsCard(context: WorkspaceContext, connections: Connec
     help: ui(
       'AmazingAerials has no FTP: files are uploaded through its website. Sign in once in the window that opens (you receive a code by email). Ferlane keeps the browser session and reuses it for later uploads. Add the title, keywords and location on the AmazingAerials website after the upload.',
     ),
+    before: [field(ui('Website address'), site)],
     signIn: ui('Sign in to AmazingAerials'),
     texts: {
       waiting: ui('Waiting for AmazingAerials sign-in…'),
@@ -196,7 +209,10 @@ function createAmazingAerialsCard(context: WorkspaceContext, connections: Connec
       notChecked: ui('Could not check the AmazingAerials session'),
       cleared: ui('AmazingAerials browser session cleared'),
     },
-    getStatus: api.getAmazingAerialBrowserSessionStatus,
+    async getStatus() {
+      site.value = textOf(await api.getAppPreference(AMAZING_AERIALS_SITE));
+      return api.getAmazingAerialBrowserSessionStatus();
+    },
     login: api.loginAmazingAerialBrowser,
     check: api.checkAmazingAerialBrowserSession,
     clear: api.clearAmazingAerialBrowserSession,

@@ -21,10 +21,17 @@ const servers = {
   '123RF Video': { host: 'video.example', port: 2022 },
 };
 
+const switchedOn: string[] = [];
+const removals = { whenLoginRemoved: async () => {}, whenAgencyRemoved: async () => {} };
+
 async function open(api: Partial<WorkspaceApi>) {
   const context = createRendererContext({ getAgencyServers: async () => servers, ...api } as WorkspaceApi);
   context.bindings = { showMoveToast: vi.fn() } as unknown as WorkspaceBindings;
-  const connections = createConnections(context.api, () => {});
+  const connections = createConnections(
+    context.api,
+    () => {},
+    (agency) => switchedOn.push(agency),
+  );
   await connections.loadServers();
   return { context, connections, makeCard: createConnectionCards() };
 }
@@ -125,7 +132,7 @@ test('one login is tested and saved at both servers of an agency that has two', 
     connections,
     makeCard,
     entries: [entry('123RF'), entry('123RF Video')],
-    whenRemoved: async () => {},
+    ...removals,
   });
   type(card, 'Contributor username or email', 'ann');
   type(card, 'Password', ' secret ');
@@ -138,6 +145,7 @@ test('one login is tested and saved at both servers of an agency that has two', 
   asked.length = 0;
   card.querySelector('form')?.dispatchEvent(new Event('submit'));
   await vi.waitFor(() => expect(statusOf(card)).toBe('Credentials saved · ann'));
+  expect(switchedOn).toEqual(['123RF']);
   expect(asked).toEqual(['test ftp.example:21', 'save 123RF', 'test video.example:2022', 'save 123RF Video']);
 });
 
@@ -147,7 +155,7 @@ test('a test counts only for the values that are still in the form', async () =>
     testCustomAgency: () => new Promise((resolve) => (answer = resolve)),
   });
   const entry = { name: 'Mine', configured: false, credentialsUnreadable: false, secureStorageAvailable: true };
-  const card = createSavedAgencyCard(context, { connections, makeCard, entries: [entry], whenRemoved: async () => {} });
+  const card = createSavedAgencyCard(context, { connections, makeCard, entries: [entry], ...removals });
   for (const [label, text] of Object.entries({
     'Contributor username or email': 'ann',
     Password: 'a',

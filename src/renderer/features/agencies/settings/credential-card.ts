@@ -222,7 +222,7 @@ export function createCredentialCard(
       savedEndpoint = endpoint();
       tested = '';
       remove.hidden = false;
-      connections.changed(agency);
+      connections.connected(agency);
       bindings.showMoveToast(texts.saved);
     } catch (error) {
       status.show(errorText(error) || ui('Could not save credentials'), 'error');

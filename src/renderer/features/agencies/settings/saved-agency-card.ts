@@ -25,18 +25,19 @@ interface SavedAgencyCard {
   makeCard: MakeCard;
   /** All entries under which the agency's logins are saved: 123RF has two. */
   entries: readonly [CustomAgencyEntry, ...CustomAgencyEntry[]];
-  /** The login was removed, and with it an agency that the user had added. */
-  whenRemoved(name: string): Promise<void>;
+  whenLoginRemoved(name: string): Promise<void>;
+  whenAgencyRemoved(name: string): Promise<void>;
 }
 
 /** The card of a file-transfer agency that the library knows: a preset, or one that the user added. */
 export function createSavedAgencyCard(
-  { api }: Pick<WorkspaceContext, 'api'>,
-  { connections, makeCard, entries, whenRemoved }: SavedAgencyCard,
+  { api, extensions }: Pick<WorkspaceContext, 'api' | 'extensions'>,
+  { connections, makeCard, entries, whenLoginRemoved, whenAgencyRemoved }: SavedAgencyCard,
 ): HTMLElement {
   const [entry] = entries;
   const { name } = entry;
-  const { loginForm: preset = {}, server: usual, videoServer } = agencyNamed(name) ?? {};
+  const known = agencyNamed(name);
+  const { loginForm: preset = {}, server: usual, videoServer } = known ?? {};
   const fixedProtocol = preset.hasFixedProtocol && usual?.protocol;
   const isConfigured = entries.every(({ configured }) => configured);
   const status = createStatusLine('');
@@ -46,13 +47,17 @@ export function createSavedAgencyCard(
   protocol.disabled = Boolean(fixedProtocol);
   const folder = folderInput(entry.folder || usual?.folder || '');
   const username = usernameInput(entry.username);
-  const password = passwordInput(preset.passwordPlaceholder ?? ui('Enter password to update'));
+  const password = passwordInput(preset.passwordPlaceholder ?? (isConfigured ? ui('Enter password to update') : ''));
   const fixedServer = preset.hasFixedServer ? connections.serverOf(name)?.host : undefined;
   const server = serverInput(fixedServer || entry.host);
   server.readOnly = preset.hasFixedServer === true;
   const port = portInput(String(entry.port ?? defaultPort(protocol.value)));
 
-  const remove = actionButton(ui('Remove saved credentials'), () => void runRemoval(), 'button quiet');
+  const remove = actionButton(
+    ui('Remove saved credentials'),
+    () => void runRemoval(remove, ui('Removing saved credentials…'), removeLogins),
+    'button quiet',
+  );
   // A file that the working storage can no longer open is put aside.
   remove.hidden = !isConfigured && !(entry.credentialsUnreadable && entry.secureStorageAvailable);
 
@@ -72,19 +77,34 @@ export function createSavedAgencyCard(
     ];
   }
 
-  async function runRemoval(): Promise<void> {
-    remove.disabled = true;
-    status.show(ui('Removing saved credentials…'), 'checking');
+  async function runRemoval(button: HTMLButtonElement, text: string, run: () => Promise<void>): Promise<void> {
+    button.disabled = true;
+    status.show(text, 'checking');
     try {
-      await api.removeCustomAgencyCredentials(name);
-      for (const other of entries.slice(1)) {
-        if (other.configured) await api.removeCustomAgencyCredentials(other.name);
-      }
-      await whenRemoved(name);
+      await run();
     } catch (error) {
       status.show(errorText(error) || ui('Could not remove saved credentials.'), 'error');
-      remove.disabled = false;
+      button.disabled = false;
     }
+  }
+
+  async function removeLogins(): Promise<void> {
+    await api.removeCustomAgencyCredentials(name);
+    for (const other of entries.slice(1)) {
+      if (other.configured) await api.removeCustomAgencyCredentials(other.name);
+    }
+    await whenLoginRemoved(name);
+  }
+
+  const removeAgency = actionButton(ui('Remove agency…'), () => void askToRemoveAgency(), 'button quiet');
+
+  async function askToRemoveAgency(): Promise<void> {
+    const question = ui`Remove ${name}? Ferlane then forgets what it has received. Your files stay.`;
+    if (!(await extensions.confirmTranslated?.(question))) return;
+    await runRemoval(removeAgency, ui('Removing the agency…'), async () => {
+      await api.removeCustomAgency(name);
+      await whenAgencyRemoved(name);
+    });
   }
 
   const hasAddress = servers.length === 0;
@@ -96,13 +116,13 @@ export function createSavedAgencyCard(
     port,
     logins,
     saveLabel: ui('Save credentials'),
-    moreButtons: [remove],
+    moreButtons: known ? [remove] : [remove, removeAgency],
     texts: { edited: ui('Changes not tested'), notSaved: ui('Could not save credentials.') },
     async whenSaved() {
       password.value = '';
       status.show(ui`Credentials saved · ${username.value.trim()}`, 'saved');
       remove.hidden = false;
-      connections.changed(name);
+      connections.connected(name);
     },
     fields: [
       hasAddress && !preset.hidesProtocol && field(ui('Connection type'), protocol),

@@ -72,7 +72,7 @@ export function createSessionCard(
     if (answer.ok) {
       await whenSignedIn();
       show(SIGNED_IN, 'saved');
-      connections.changed(agency);
+      connections.connected(agency);
       bindings.showMoveToast(ui('Login successful'), SUCCESS_MS, 'login-success-toast');
     } else {
       show(answer.error || ui('Sign-in incomplete'), 'error');

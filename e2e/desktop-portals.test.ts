@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -19,7 +19,8 @@ const portalPage = `<title>Portal</title><input type="file" multiple>
 const site = createServer((request, response) => {
   requests.push(`${request.url} ${request.headers.cookie ?? ''}`.trim());
   response.setHeader('content-type', 'text/html');
-  if (request.url === '/sign-in') response.setHeader('set-cookie', 'session=ann; Max-Age=100000');
+  // Without an end date: such a cookie ends with an ordinary browser.
+  if (request.url === '/sign-in') response.setHeader('set-cookie', 'session=ann');
   if (request.url === '/' && hasSessionEnded) response.writeHead(302, { location: '/ended' });
   response.end(portalPage);
 });
@@ -43,10 +44,15 @@ afterAll(async () => {
 });
 
 test('a portal stays signed in over a restart, apart from other portals, until its storage is cleared', async () => {
-  const { portals } = stage.desktop;
+  const { portals, app } = stage.desktop;
+  // A profile from before, which drops such cookies.
+  const earlier = join(app.folder('sessionData'), 'portals', 'persist%3Aone', 'Default');
+  mkdirSync(earlier, { recursive: true });
+  writeFileSync(join(earlier, 'Preferences'), JSON.stringify({ session: { restore_on_startup: 5 } }));
   const one = portals.open('persist:one');
   const two = portals.open('persist:two');
-  await openPage(one, url('/sign-in'));
+  const signedIn = await openPage(one, url('/sign-in'));
+  signedIn.window.destroy();
   // The next page is asked for while the browser is still ending.
   void one.close();
   await openPage(one, url('/one'));

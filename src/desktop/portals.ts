@@ -71,6 +71,7 @@ function createProfile(
       program: findBrowser(),
       profile: join(folder(), encodeURIComponent(name)),
       flags: [...portalFlags, ...stripFlags(options)],
+      keepsSignIns: true,
     });
     const stripPage = join(options.stripFolder ?? '', 'devtools_app.html');
     const pages = await createPortalPages(browser.protocol, add, (receive) => openStripWindow(stripPage, receive));

@@ -59,14 +59,14 @@ export function html(page: string, settings: Record<string, unknown> = {}): Repl
   };
 }
 
-/** Who is signed in, told by a cookie that outlives the browser. */
+/** Who is signed in, told by a cookie without an end date, as the agencies do it. */
 export function createSessions() {
   const open = new Set<string>();
   return {
     start: (): Record<string, string> => {
       const id = randomUUID();
       open.add(id);
-      return { 'Set-Cookie': `session=${id}; Max-Age=100000; Path=/; Secure` };
+      return { 'Set-Cookie': `session=${id}; Path=/; Secure` };
     },
     has: ({ cookies }: SiteRequest) => open.has(cookies.session ?? ''),
     endAll: () => open.clear(),

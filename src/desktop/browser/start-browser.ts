@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -10,6 +10,8 @@ interface BrowserOptions {
   /** Folder of the profile; made when missing. */
   profile: string;
   flags: string[];
+  /** Cookies without an end date outlive the browser, as agencies' sign-ins do in one that is never closed. */
+  keepsSignIns?: boolean;
 }
 
 export interface Browser {
@@ -45,7 +47,7 @@ const patienceMs = 10_000;
 
 /** Starts a browser without a window; it stays alive when its last window closes. */
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
-  prepareProfile(options.profile);
+  prepareProfile(options);
   const giveUpAt = Date.now() + patienceMs;
   while (true) {
     const { child, protocol, ended } = launch(options);
@@ -116,13 +118,26 @@ function errorLine(output: string): string {
   return line ? ` (${line.replace(/^\[[^\]]*\]\s*/, '').trim()})` : '';
 }
 
-function prepareProfile(profile: string): void {
-  mkdirSync(profile, { recursive: true, mode: 0o700 });
-  removeForeignLock(profile);
-  const preferences = join(profile, 'Default', 'Preferences');
-  if (existsSync(preferences)) return;
+function prepareProfile({ profile, keepsSignIns = false }: BrowserOptions): void {
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
-  writeFileSync(preferences, JSON.stringify(firstPreferences), { mode: 0o600 });
+  removeForeignLock(profile);
+  const file = join(profile, 'Default', 'Preferences');
+  const preferences = readPreferences(file);
+  if (preferences && !(keepsSignIns && preferences.session?.restore_on_startup !== LAST_SESSION)) return;
+  const session = keepsSignIns && { session: { ...preferences?.session, restore_on_startup: LAST_SESSION } };
+  writeFileSync(file, JSON.stringify({ ...(preferences ?? firstPreferences), ...session }), { mode: 0o600 });
+}
+
+/** Without a window at the start, no page comes back: only the cookies stay. */
+const LAST_SESSION = 1;
+
+/** Null when there are none, or the browser could not read them either. */
+function readPreferences(file: string): { session?: { restore_on_startup?: number } } | null {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return null;
+  }
 }
 
 /** The program keeps passwords itself; the browser must not offer to. */

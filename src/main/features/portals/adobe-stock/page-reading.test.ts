@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { type PageReading, type UploadState, watchUpload } from './page-reading.ts';
 
-const earlier = ['blob:1', 'blob:2'];
+const earlier = 2;
 const uploading = { placeholders: ['Uploading…'] };
 const quiet = {};
-const arrived = { tiles: ['blob:3', ...earlier] };
+const arrived = { tiles: earlier + 1 };
 const failed = { alerts: ['Kan niet worden geüpload: te klein'] };
 
 type Moment = [seconds: number, shows: Partial<PageReading> | 'reloaded', state?: UploadState];
@@ -18,8 +18,11 @@ test.each<{ name: string; moments: Moment[] }>([
     ],
   },
   {
-    name: 'an earlier tile with another picture',
-    moments: [[2, { tiles: ['https://1', 'blob:2'], ...uploading }, 'busy']],
+    name: 'the late tile of the file before',
+    moments: [
+      [2, { tiles: earlier - 1, ...uploading }, 'busy'],
+      [4, { tiles: earlier, ...uploading }, 'busy'],
+    ],
   },
   {
     name: 'silence after work, for six seconds',

@@ -2,8 +2,8 @@ import type { PortalPage } from '../../../../desktop/types.ts';
 
 /** What the upload page shows at one moment. */
 export interface PageReading {
-  /** The identity of each file that the portal has. */
-  tiles: string[];
+  /** How many files it shows that the portal has. */
+  tiles: number;
   /** The texts in the places of files that are still on their way. */
   placeholders: string[];
   alerts: string[];
@@ -18,7 +18,7 @@ const script = `(() => {
     return image?.currentSrc || image?.src || tile.getAttribute('data-asset-id') || tile.getAttribute('data-id');
   };
   return {
-    tiles: [...document.querySelectorAll('.upload-tile__wrapper')].map(identity).filter(Boolean),
+    tiles: new Set([...document.querySelectorAll('.upload-tile__wrapper')].map(identity).filter(Boolean)).size,
     placeholders: texts('.upload-tile__placeholder'),
     alerts: texts('[role="alert"], [data-t*="error"], .spectrum-Toast').filter(Boolean),
   };
@@ -43,17 +43,14 @@ interface UploadWatch {
   seemsDone(): boolean;
 }
 
-/** Follows the one file that the page was given after it showed these tiles. */
-export function watchUpload(earlierTiles: readonly string[]): UploadWatch {
-  const earlier = new Set(earlierTiles);
+/** Follows the one file that the page was given. Only a tile beyond those of all earlier files can be its own. */
+export function watchUpload(earlierTiles: number): UploadWatch {
   let counted = false;
   let wasBusy = false;
   let isBusy = false;
   let idleSince = 0;
   let reloadedAt = 0;
 
-  /** A tile that only got another picture is no new one. */
-  const hasNewTile = (tiles: string[]) => new Set(tiles).size > earlier.size;
   const isCountedDown = (remaining: number | null) => {
     counted ||= Boolean(remaining);
     return counted && remaining === 0;
@@ -69,7 +66,7 @@ export function watchUpload(earlierTiles: readonly string[]): UploadWatch {
       wasBusy ||= isBusy;
       if (isBusy) idleSince = 0;
       else if (wasBusy) idleSince ||= now;
-      if (hasNewTile(tiles) || (isDown && !reloadedAt)) return 'confirmed';
+      if (tiles > earlierTiles || (isDown && !reloadedAt)) return 'confirmed';
       const problem = alerts.find((text) => failure.test(text));
       if (problem) return { problem };
       if (reloadedAt) return now - reloadedAt > AFTER_RELOAD_MS ? 'lost' : 'waiting';

@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 const hosts = { portal: 'contributor.test', domain: 'test', stockDomain: 'test' };
 
 /** Uploads files to a page that refuses the damaged ones; answers the page and what becomes of each file. */
-async function upload(names: string[], { hasButton = true } = {}) {
+async function upload(names: string[], { hasButton = true, tileAfterMs = 0 } = {}) {
   const { portals, control } = createMemoryDesktop();
   const { uploadAdobeInBrowser } = createAdobeUploader(portals.open('persist:test'), hosts, () => 'en');
   const { signal } = new AbortController();
@@ -23,7 +23,14 @@ async function upload(names: string[], { hasButton = true } = {}) {
 
   const tiles: string[] = [];
   let alerts: string[] = [];
-  const take = (name: string) => (name === 'damaged.jpg' ? alerts.push(`Upload failed: ${name}`) : tiles.push(name));
+  let busyUntil = 0;
+  const take = (name: string) => {
+    const isDamaged = name === 'damaged.jpg';
+    const sendingMs = isDamaged ? 20_000 : 3000;
+    busyUntil = Date.now() + sendingMs;
+    if (isDamaged) setTimeout(() => alerts.push(`Upload failed: ${name}`), sendingMs);
+    else setTimeout(() => tiles.push(name), tileAfterMs);
+  };
   const { navigate } = page;
   page.navigate = async (url) => {
     alerts = [];
@@ -32,20 +39,23 @@ async function upload(names: string[], { hasButton = true } = {}) {
   page.respond = (asked) => {
     if ('script' in asked) {
       if (asked.script.includes('browse')) return hasButton ? { x: 1, y: 1, isFocused: true } : null;
-      return { tiles: [...tiles], placeholders: [], alerts: [...alerts] };
+      return { tiles: tiles.length, placeholders: Date.now() < busyUntil ? ['Uploading…'] : [], alerts: [...alerts] };
     }
     const { method, params } = asked;
     if (params.type === 'keyDown') page.fire('Page.fileChooserOpened', { backendNodeId: 1 });
     if (method === 'DOM.setFileInputFiles') take(basename(String((params.files as string[])[0])));
     return {};
   };
-  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.advanceTimersByTimeAsync(90_000);
   const texts = (await outcomes).map((one) => (one.status === 'fulfilled' ? 'uploaded' : one.reason.message));
   return { page, texts };
 }
 
-test('a file that the portal refuses fails alone, whatever its place in the batch', async () => {
-  const { texts } = await upload(['first.jpg', 'damaged.jpg', 'last.jpg']);
+test.each([
+  ['fails alone, whatever its place in the batch', 0],
+  ['is not taken for arrived when the file before it shows late', 15_000],
+])('a file that the portal refuses %s', async (_name, tileAfterMs) => {
+  const { texts } = await upload(['first.jpg', 'damaged.jpg', 'last.jpg'], { tileAfterMs });
   const refusal = 'Adobe reported an upload problem: Upload failed: damaged.jpg';
   expect(texts).toEqual(['uploaded', refusal, 'uploaded']);
 });

@@ -75,10 +75,8 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
   let confirmed = 0;
   /** The file that the page has. */
   let current: { entry: AdobeEntry; watch: ReturnType<typeof watchUpload> } | null = null;
-  /** How many the page showed before the first file. */
-  let tilesAtFirst: number | null = null;
-  /** What it shows while every confirmed file has its tile there: none is still to appear. */
-  let settledTiles: string[] | null = null;
+  /** How many the page shows once every confirmed file has its own there. Some appear late. */
+  let tiles = 0;
   let isFinishing = false;
   let limit: NodeJS.Timeout | undefined;
 
@@ -107,27 +105,24 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
       .catch((error) => {
         throw ending.cause() ?? new PortalError(failures.notLoaded(errorText(error)), loadFailureCode(error));
       });
-    if (isAuthenticatedPage(window.url(), hosts)) return;
     // The user can sign in right there.
-    throw new PortalError(failures.otherPage, 'browser-user-action');
+    if (!isAuthenticatedPage(window.url(), hosts)) throw new PortalError(failures.otherPage, 'browser-user-action');
+    tiles = Math.max(tiles, await countEarlierTiles());
   };
   /** Earlier files appear in the list only after a while. */
-  const readEarlierTiles = async (): Promise<string[]> => {
-    let last: string | undefined;
+  const countEarlierTiles = async (): Promise<number> => {
+    let last: number | undefined;
     while (true) {
-      const tiles = (await ending.step(read))?.tiles;
-      if (tiles && last === tiles.join('\n')) return tiles;
-      last = tiles?.join('\n');
+      const count = (await ending.step(read))?.tiles;
+      if (count !== undefined && count === last) return count;
+      last = count;
       await ending.pause(READING_MS);
     }
   };
   /** Answers whether the page can take the next file as it is. */
   const send = async (entry: AdobeEntry): Promise<boolean> => {
     const earlierConfirmed = confirmed;
-    const earlierTiles = settledTiles ?? (await readEarlierTiles());
-    settledTiles = null;
-    tilesAtFirst ??= earlierTiles.length;
-    current = { entry, watch: watchUpload(earlierTiles) };
+    current = { entry, watch: watchUpload(tiles) };
     await attachFile(page, entry.item.filePath, hosts.stockDomain, ending);
     strip.tell(lines.attached);
     while (!entry.isSettled()) {
@@ -139,10 +134,8 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
   };
   const judge = (reading: PageReading) => {
     const state = current?.watch.read(reading, Date.now());
-    if (state === 'confirmed') {
-      confirm();
-      if (reading.tiles.length === (tilesAtFirst ?? 0) + confirmed) settledTiles = reading.tiles;
-    } else if (state === 'lost') throw new PortalError(failures.tooLate, 'transfer');
+    if (state === 'confirmed') confirm();
+    else if (state === 'lost') throw new PortalError(failures.tooLate, 'transfer');
     else if (typeof state === 'object') refuse(state.problem);
     else if (state === 'busy') strip.tell(lines.uploading(entries.filter((entry) => !entry.isSettled()).length));
     else if (!isFinishing && Date.now() - startedAt > WAITING_NOTE_MS) strip.tell(lines.waiting(confirmed, all));
@@ -150,6 +143,7 @@ async function runBatch({ page, strip }: UploadWindow, entries: AdobeEntry[], ho
   const confirm = () => {
     current?.entry.succeed({ bytesSent: current.entry.item.size });
     current = null;
+    tiles++;
     strip.tell(lines.confirmed(++confirmed, all));
     restartLimit();
   };

@@ -124,6 +124,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     userData,
     getDatabase,
     uploadLog: diagnostics.uploadLog,
+    hideLogin: diagnostics.hideLogin,
     whenConnected: () => uploads.queue.tryAtOnce(),
   });
   const workspace = createWindows({

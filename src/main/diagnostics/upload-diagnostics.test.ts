@@ -20,6 +20,20 @@ test('a failed attempt is kept with its first event and the newest 159', () => {
   expect(stored[0]?.events.at(-1)?.details).toEqual({ message: '[asset] was refused: Bearer [redacted]' });
 });
 
+test('a report tells nothing of the login, also where the server repeats it', () => {
+  const { uploadLog, hideLogin, getRecentFailedUploadDiagnostics } = createUploadDiagnostics({
+    logger: silent,
+    getStore: () => null,
+  });
+  hideLogin(['ann', 'ann+(1)', 'agency.example', undefined]);
+  uploadLog('info', 'job.started', { jobId: 1, agency: 'Annual', filename: 'a.jpg' });
+  const message = '530 Login of ANN with "ann+(1)" cannot go on at agency.example';
+  uploadLog('error', 'job.failed', { jobId: 1, message });
+  const [failure] = getRecentFailedUploadDiagnostics();
+  expect(failure?.events[0]?.details).toEqual({ agency: 'Annual' });
+  expect(failure?.events[1]?.details.message).toBe('530 Login of [login] with "[login]" cannot go on at [login]');
+});
+
 test.each([
   ['other.jpg failed', '[asset] failed'],
   ['cannot send Ярмарка.jpg and 海.png', 'cannot send [asset] and [asset]'],
@@ -27,7 +41,9 @@ test.each([
   ['C:\\Users\\Two Words\\Pictures\\x.dat gone', '[path] gone'],
   ['/home/anna/My Photos/a b: denied', '[path]: denied'],
   ['from 10.0.0.12 by anna@mail.example', 'from [address] by [email]'],
-])('%s', (message, expected) => expect(anonymiseDetails({ message }, '')).toEqual({ message: expected }));
+  ['connect ETIMEDOUT 2606:4700::6810:85e5:21 at 12:30:05', 'connect ETIMEDOUT [address] at 12:30:05'],
+  ['getaddrinfo ENOTFOUND ftp-3.agency.example', 'getaddrinfo ENOTFOUND [address]'],
+])('%s', (message, expected) => expect(anonymiseDetails({ message }, { filename: '' })).toEqual({ message: expected }));
 
 test('a report carries only what fits and refuses what is wrong', () => {
   const event = { at: '', level: 'info', event: 'x', details: { text: 'y'.repeat(100) } };

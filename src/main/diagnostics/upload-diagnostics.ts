@@ -10,6 +10,8 @@ interface UploadDiagnostics {
   uploadLog: UploadLog;
   /** The kept failed attempts, newest first. */
   getRecentFailedUploadDiagnostics(): UploadFailureDiagnostic[];
+  /** From now on no kept attempt tells any of these texts, whoever repeats them. */
+  hideLogin(texts: readonly (string | undefined)[]): void;
   /** Closes a job's open attempt without keeping it. */
   discardUploadDiagnostic(jobId: number): void;
 }
@@ -34,6 +36,7 @@ const closingEvents = new Set(['job.failed', 'job.completed', 'job.deferred-paus
 
 export function createUploadDiagnostics({ logger = console, getStore }: Dependencies): UploadDiagnostics {
   const open = new Map<number, Attempt>();
+  const logins = new Set<string>();
   let started = 0;
   let recent: UploadFailureDiagnostic[] = [];
 
@@ -53,7 +56,8 @@ export function createUploadDiagnostics({ logger = console, getStore }: Dependen
     if (event === 'job.started') open.set(jobId, newAttempt(++started, details));
     const attempt = open.get(jobId);
     if (!attempt) return;
-    attempt.events.push({ at: now(), level, event, details: anonymiseDetails(details, attempt.filename) });
+    const { filename } = attempt;
+    attempt.events.push({ at: now(), level, event, details: anonymiseDetails(details, { filename, logins }) });
     if (attempt.events.length > MAX_EVENTS) attempt.events.splice(1, attempt.events.length - MAX_EVENTS);
     if (event === 'job.failed') keepFailure(attempt);
     if (closingEvents.has(event)) open.delete(jobId);
@@ -71,6 +75,9 @@ export function createUploadDiagnostics({ logger = console, getStore }: Dependen
       } catch {
         return recent;
       }
+    },
+    hideLogin: (texts) => {
+      for (const text of texts) if (text) logins.add(text);
     },
     discardUploadDiagnostic: (jobId) => {
       open.delete(jobId);

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import {
   chmodSync,
   existsSync,
@@ -8,7 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
-import { createServer, type Server } from 'node:net';
+import { type AddressInfo, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Client } from 'basic-ftp';
@@ -53,11 +54,13 @@ function startConnections({ portals = {}, connect }: { portals?: Partial<PortalS
   const { app, secureStorage, control } = createMemoryDesktop();
   const log: string[] = [];
   const whenConnected = vi.fn();
+  const hideLogin = vi.fn();
   const connections = createAgencyConnections({
     ...createSecureStorage(app, secureStorage),
     userData,
     getDatabase: () => library.library,
     uploadLog: (_level, event, details) => log.push(`${event} ${JSON.stringify(details)}`),
+    hideLogin,
     whenConnected,
     connect: connect ?? servers?.connect ?? (() => expect.unreachable()),
     portals: {
@@ -80,7 +83,7 @@ function startConnections({ portals = {}, connect }: { portals?: Partial<PortalS
       async (...args: unknown[]) => (handler as (...all: unknown[]) => unknown)(null, ...args),
     ]),
   ) as Asked;
-  return { ...connections, ask, log, control, whenConnected };
+  return { ...connections, ask, log, control, hideLogin, whenConnected };
 }
 
 const ftpsLogin = (changes: Partial<ServerLogin> = {}): ServerLogin => ({
@@ -93,7 +96,7 @@ const ftpsLogin = (changes: Partial<ServerLogin> = {}): ServerLogin => ({
 
 describe.skipIf(!canServe)('a login for an agency’s server', () => {
   test('is saved only as it was tested, encrypted, and given to the uploads', async () => {
-    const { ask, uploadCredentialsForAgency, log, whenConnected } = startConnections();
+    const { ask, uploadCredentialsForAgency, log, hideLogin, whenConnected } = startConnections();
     expect(await ask.getShutterstockCredentialsStatus()).toEqual({ configured: false, secureStorageAvailable: true });
     await expect(uploadCredentialsForAgency('Shutterstock')).rejects.toMatchObject({ code: 'ENOENT' });
     const untested = 'Test these credentials successfully before saving them.';
@@ -111,6 +114,7 @@ describe.skipIf(!canServe)('a login for an agency’s server', () => {
     const server = { host: 'localhost', port: servers.files.ftpPort };
     const saved = { username: 'tester', password: PASSWORD, ...server };
     expect(await uploadCredentialsForAgency('Shutterstock')).toEqual(saved);
+    expect(hideLogin).toHaveBeenCalledWith(['tester', PASSWORD, 'localhost']);
     const status = { configured: true, secureStorageAvailable: true, username: 'tester', ...server };
     expect(await ask.getShutterstockCredentialsStatus()).toEqual(status);
     expect(await ask.checkSavedAgencyConnection('Shutterstock')).toEqual({ state: 'connected' });
@@ -304,6 +308,20 @@ test.each([
   const { ask } = startConnections({ connect: () => expect.unreachable() });
   const login = { name: 'New', protocol: 'FTP', host: 'a.example', port: 21, username: 'a', password: 'b', folder: '' };
   expect(await ask.testCustomAgency({ ...login, ...change })).toEqual({ ok: false, error });
+});
+
+test('a server that repeats the password brings it before nobody’s eyes', async () => {
+  const server = createServer((client) => {
+    client.write('220 Welcome\r\n');
+    client.on('data', (line) => client.write(/^PASS/.test(`${line}`) ? `500 No command: ${line}` : '331 Go on\r\n'));
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const { ask } = startConnections({ connect: createConnect() });
+  const login = { name: 'New', protocol: 'FTP', host: '127.0.0.1', port, username: 'ann', folder: '' };
+  const answer = await ask.testCustomAgency({ ...login, password: 'open sesame' });
+  expect(answer).toEqual({ ok: false, error: '500 No command: PASS [redacted]' });
+  server.close();
 });
 
 describe('a web site', () => {

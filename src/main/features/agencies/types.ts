@@ -25,6 +25,8 @@ export interface AgencyConnectionsDependencies extends SecureStorage {
   userData: string;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
+  /** Told what a login consists of before an upload uses it. */
+  hideLogin(texts: readonly (string | undefined)[]): void;
   /** Opens a connection to a file server. */
   connect: Connect;
   portals: PortalSessions;

@@ -30,7 +30,11 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
     try {
       return await step();
     } catch (error) {
-      throw isClosed ? connectionClosed() : translate(error);
+      if (isClosed) throw connectionClosed();
+      const failure = translate(error);
+      // Some servers repeat the command that they refuse, and what they say is shown, stored and logged.
+      if (login.password) failure.message = failure.message.replaceAll(login.password, '[redacted]');
+      throw failure;
     }
   };
   const enter = (folder: string) =>

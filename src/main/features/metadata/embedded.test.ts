@@ -175,6 +175,17 @@ test.runIf(process.platform === 'linux').each(['marked.jpg', 'marked.svg'])(
   },
 );
 
+test('a name with a line break gets its words like any other, or says why not', async () => {
+  const options = '-Title=changed\n-overwrite_original\r';
+  const file = await makePicture(folder, `a\\b % "夕日"\n${options}.jpg`);
+  await write(file, { title, description });
+  expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject({ title, description });
+
+  const unnamable = await makePicture(folder, `5 $\n${options}.jpg`);
+  await expect(write(unnamable, { title })).rejects.toThrow('Its name holds a line break');
+  expect((await service.readEmbeddedRecords([unnamable, file])).size).toBe(2);
+});
+
 test('a write keeps the time of the file, also within one second', async () => {
   const file = await makePicture(folder, 'burst.jpg');
   utimesSync(file, 1_700_000_000, 1_700_000_000.318);

@@ -4,6 +4,7 @@ import { startProgram } from '../../platform/start-program.ts';
 import { noteEndless } from './endless-files.ts';
 import { exiftoolCommand } from './exiftool-program.ts';
 import { parseTagRecords, QUOTED_VALUES, type TagRecord } from './exiftool-records.ts';
+import { canBeNamed, inOneLine, withLineBreaks } from './line-breaks.ts';
 import { reportMissingProgram } from './missing-program.ts';
 import { withLimits } from './program-limits.ts';
 
@@ -19,7 +20,7 @@ const LIMITS = { memoryMegabytes: 1000, processorSeconds: 3 };
 const KEPT_MESSAGES = 8192;
 
 /** ExifTool tells with each file that it begins which one it is: "======== /a.jpg [3/24]". */
-const PROGRESS = /^======== .* \[(\d+)\/\d+\]$/gm;
+const PROGRESS = /^======== .*? \[(\d+)\/\d+\]$/gms;
 
 /**
  * Reads the named tags of several files, given by their absolute paths. Null when ExifTool cannot run. Of a file that
@@ -33,10 +34,8 @@ export async function readTagsOfMany(
   // Windows would pass names as arguments in an old character set; from the input they are read as UTF-8.
   const read = [...options, ...tags.map((tag) => `-${tag}`), '-Error'];
   const args = ['-json', '-progress', ...QUOTED_VALUES, ...read, '-charset', 'filename=utf8', '-@', '-'];
-  // There each line is an argument: the second line of a name could be any option.
-  const readable = files.filter((file) => !/[\r\n]/.test(file));
   const command = await exiftoolCommand(args).catch(() => null);
-  const records = command && (await readAll(...command, readable));
+  const records = command && (await readAll(...command, files.filter(canBeNamed)));
   if (records) return records;
   reportMissingProgram('ExifTool, or Perl that it needs,', 'files cannot take words, and only photos tell theirs.');
   return null;
@@ -115,7 +114,7 @@ function readOnce(
         reject(error);
       }
     });
-    child.stdin.end(files.join('\n'));
+    child.stdin.end(withLineBreaks(files.map(inOneLine).join('\n')));
   });
 }
 

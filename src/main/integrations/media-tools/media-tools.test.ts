@@ -65,7 +65,7 @@ test('file names are names for ExifTool, whatever they contain', async () => {
   const files = names.map((name) => join(folder, name));
   for (const file of files) writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg"><title>Hill</title></svg>');
   const records = await readTagsOfMany(files, ['Title']);
-  expect(records).toEqual([files[0], files[2]].map((SourceFile) => ({ SourceFile, Title: 'Hill' })));
+  expect(records).toEqual(files.map((SourceFile) => ({ SourceFile, Title: 'Hill' })));
 });
 
 test('a file that would keep ExifTool busy for hours costs its own tags and nothing else', async () => {

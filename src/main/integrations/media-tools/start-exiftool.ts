@@ -1,6 +1,7 @@
-import type { ChildProcess } from 'node:child_process';
+import type { ChildProcess, ChildProcessWithoutNullStreams } from 'node:child_process';
 import { startProgram } from '../../platform/start-program.ts';
 import { exiftoolCommand } from './exiftool-program.ts';
+import { withLineBreaks } from './line-breaks.ts';
 import { withLimits } from './program-limits.ts';
 
 const LIMITS = { memoryMegabytes: 1500 };
@@ -24,6 +25,15 @@ const BECOME_EXIFTOOL = `
 
 /** Starts an ExifTool that takes commands from its input. */
 export async function startExifTool(): Promise<ChildProcess> {
+  const child = await start();
+  const { stdin } = child;
+  const write = stdin.write.bind(stdin) as (...args: unknown[]) => boolean;
+  stdin.write = (text: unknown, ...more: unknown[]) =>
+    write(typeof text === 'string' ? withLineBreaks(text) : text, ...more);
+  return child;
+}
+
+async function start(): Promise<ChildProcessWithoutNullStreams> {
   const [program, args] = await exiftoolCommand(['-stay_open', 'True', '-@', '-']);
   const settings = { env: { PATH: process.env.PATH, LANG: 'C' }, windowsHide: true };
   if (process.platform === 'win32') return startProgram(program, args, settings);

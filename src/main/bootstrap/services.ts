@@ -125,6 +125,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     getDatabase,
     uploadLog: diagnostics.uploadLog,
     hideLogin: diagnostics.hideLogin,
+    isUploadingTo: (agency) => uploads.queue.isUploadingTo(agency),
     whenConnected: () => uploads.queue.tryAtOnce(),
   });
   const workspace = createWindows({

@@ -329,6 +329,11 @@ export interface UploadLifecycleOperations {
   clearNetworkWaits(): number;
   failNetworkWaitingJobs(error?: string): number;
   deferUploadForPause(id: number): boolean;
+  /** Puts an upload back that its agency had no place for; it costs no attempt. */
+  deferUploadForPlace(id: number, reason: string): boolean;
+  /** Waiting uploads whose folder is away. */
+  holdForFolder(ids: readonly number[], reason: string): number;
+  clearFolderWaits(ids: readonly number[]): number;
   deferUploadingJobsForPause(): number;
   /** Puts uploads that were running when the program ended back to waiting. */
   resetInterruptedUploadJobs(): number;

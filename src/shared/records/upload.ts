@@ -2,13 +2,15 @@ import type { AssetRecord, DeliveryStatus, StoredAssetDetails, TechnicalMetadata
 
 export type UploadStage = 'planned' | 'waiting' | 'uploading' | 'completed' | 'failed';
 
-/** The kind of a job's last failure; the first three stand with waiting jobs. */
+/** The kind of a job's last failure; the first four stand with waiting jobs. */
 export type UploadFailureCode =
   /** Held until the internet connection returns. */
   | 'network'
   /** Stopped by a pause, or by the end of the program; goes on where it was. */
   | 'paused'
   | 'interrupted'
+  /** Its folder is not there: it waits until its disk is back. */
+  | 'folder-away'
   /** The internet connection stayed away for an hour. */
   | 'network-timeout'
   /** Only these two may be retried by themselves. */

@@ -61,6 +61,7 @@ function startConnections({ portals = {}, connect }: { portals?: Partial<PortalS
     getDatabase: () => library.library,
     uploadLog: (_level, event, details) => log.push(`${event} ${JSON.stringify(details)}`),
     hideLogin,
+    isUploadingTo: async () => false,
     whenConnected,
     connect: connect ?? servers?.connect ?? (() => expect.unreachable()),
     portals: {

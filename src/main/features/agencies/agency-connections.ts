@@ -74,6 +74,8 @@ export function createAgencyConnections(
     if (agency === 'Adobe Stock' && getDatabase()?.getPreference('uploads.adobeMethod') === 'browser') {
       return adobeSession.connection();
     }
+    // The server may take no other connection.
+    if (await dependencies.isUploadingTo(agency)) return { state: 'connected' };
     const server = serverOf(agency);
     if (server) return server.check();
     return isKnown(agency) ? custom.check(agency) : { state: 'unsupported' };

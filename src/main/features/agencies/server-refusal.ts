@@ -4,6 +4,7 @@ import { ServerError, type ServerFailure } from '../../integrations/transports/s
 
 const TEXTS: Partial<Record<ServerFailure, string>> = {
   'login-refused': ui('The user name or password is not right.'),
+  full: ui('The server takes no more connections at the moment. Try again later.'),
   certificate: ui('The server could not prove who it is. Nothing was sent.'),
   'host-key': ui('The server’s host key changed. Connection refused for security.'),
   'unknown-host': ui('No server has this address. Check the spelling.'),

@@ -30,6 +30,8 @@ export interface AgencyConnectionsDependencies extends SecureStorage {
   /** Opens a connection to a file server. */
   connect: Connect;
   portals: PortalSessions;
+  /** Whether an upload to this agency has signed in, as soon as that is known; false when there is none. */
+  isUploadingTo(agency: string): Promise<boolean>;
   /** A login was saved, or the user has signed in to a web site. */
   whenConnected(): void;
 }

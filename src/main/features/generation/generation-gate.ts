@@ -89,11 +89,11 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
 
   async function limitsOf(accountId: string | null): Promise<Limits> {
     checkAccount(accountId);
-    if (cached?.accountId === accountId && cached.until > Date.now()) return cached.limits;
+    if (cached?.accountId === accountId && cached.until > performance.now()) return cached.limits;
     const answer = await request('limits', {});
     checkAccount(accountId);
     const limits = readLimits(answer);
-    cached = { accountId, limits, until: Date.now() + LIMITS_MS };
+    cached = { accountId, limits, until: performance.now() + LIMITS_MS };
     return limits;
   }
 
@@ -127,7 +127,7 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
 
   function stop(batch: Batch, error: unknown): void {
     if (batch.stopped) return;
-    batch.stopped = { error, at: Date.now() };
+    batch.stopped = { error, at: performance.now() };
     batch.abort.abort();
     for (const entry of queue.filter((waiting) => waiting.batch === batch).reverse()) {
       queue.splice(queue.indexOf(entry), 1);
@@ -148,7 +148,7 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
 
   /** Forgets what has ended; a stopped batch refuses latecomers for a while. */
   function prune(): void {
-    const isOver = ({ stopped }: Batch) => !stopped || Date.now() - stopped.at > STOPPED_MS;
+    const isOver = ({ stopped }: Batch) => !stopped || performance.now() - stopped.at > STOPPED_MS;
     for (const [key, batch] of batches) if (batch.count === 0 && isOver(batch)) batches.delete(key);
     const idle = [...batches].filter(([, { count }]) => count === 0);
     for (const [key] of idle.slice(0, -STOPPED_BATCHES)) batches.delete(key);
@@ -194,15 +194,15 @@ export function createGenerationGate({ getAccountId, request }: Dependencies): G
         const { perMinute } = await limitsOf(accountId);
         guard.check();
         checkAccount(accountId);
-        const recent = (admissions.get(accountId) ?? []).filter((time) => Date.now() - time < MINUTE_MS);
+        const recent = (admissions.get(accountId) ?? []).filter((time) => performance.now() - time < MINUTE_MS);
         admissions.set(accountId, recent);
         const [oldest = 0] = recent;
         if (recent.length < perMinute) {
-          recent.push(Date.now());
+          recent.push(performance.now());
           return;
         }
         onStatus('rate_wait');
-        await pauseWithin(Math.max(1, oldest + MINUTE_MS - Date.now()), guard);
+        await pauseWithin(Math.max(1, oldest + MINUTE_MS - performance.now()), guard);
       }
     },
   };

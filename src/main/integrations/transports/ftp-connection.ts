@@ -186,6 +186,8 @@ function isCut(error: Error): boolean {
 const CUT_CODES = new Set(['ERR_STREAM_PREMATURE_CLOSE', 'ERR_STREAM_DESTROYED', 'ECONNRESET', 'EPIPE']);
 
 const REFUSED_LOGIN = /\b530\b|invalid (user|login|credential)|incorrect password|authentication failed/i;
+/** Some servers say it with the code of a refused login. "Too many failed logins" is one. */
+const FULL = /^(?=.*(maximum|too many|no more|limit))(?=.*(client|connect|user|session))(?!.*(attempt|fail|timeout))/is;
 const INSECURE = /certificate|\btls|\bssl|_CERT|CERT_|EPROTO/i;
 
 function translate(error: unknown): ServerError {
@@ -193,6 +195,9 @@ function translate(error: unknown): ServerError {
   // A refused certificate can come as its bare code.
   const known = error instanceof Error ? error : new Error(String(error));
   const { message } = known;
+  if (known instanceof FTPError && [GOODBYE, 530].includes(known.code) && FULL.test(message)) {
+    return new ServerError('full', message, String(known.code), known);
+  }
   if (known instanceof FTPError && known.code === GOODBYE) return new ServerError('lost', message, 'ECONNRESET', known);
   if (known instanceof FTPError) {
     const failure = REFUSED_LOGIN.test(message) ? 'login-refused' : INSECURE.test(message) ? 'certificate' : 'refused';

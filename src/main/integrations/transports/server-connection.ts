@@ -63,6 +63,8 @@ export interface FileUpload {
 /** All that a server, or the way to it, can do wrong, as far as anybody treats it differently. */
 export type ServerFailure =
   | 'login-refused'
+  /** It takes no more connections for now, whoever asks. */
+  | 'full'
   /** The certificate is not trusted, or not this server's; or no secure connection came about. */
   | 'certificate'
   /** The SFTP server is not the one of before. */

@@ -30,7 +30,8 @@ function createBatch(db: LibraryContext['db'], agency: keyof typeof EXPORTED) {
       SELECT COALESCE(enabled, 1) FROM agencies LEFT JOIN agency_inclusion ON agency_id = id
       WHERE id = '${agencyId(agency)}'`)
     .pluck();
-  const findOpen = db.prepare(`SELECT 1 FROM upload_jobs job WHERE ${isOurs} AND stage IN ${OPEN_STAGES}`);
+  const findOpen = db.prepare(`SELECT 1 FROM upload_jobs job WHERE ${isOurs} AND stage IN ${OPEN_STAGES}
+    AND failure_code IS NOT 'folder-away'`);
   const readRetryable = db.prepare<[], CsvUploadBatch['retryableFailedJobs'][number]>(`
     SELECT id, failure_code AS failureCode, retry_count AS retryCount FROM upload_jobs job
     WHERE ${isOurs} AND stage = 'failed' AND failure_code IN ('transfer', 'agency-connection') AND retry_count < 3

@@ -10,6 +10,7 @@ const OUTAGE_ERROR = ui('Internet connection unavailable; retrying for up to one
 const PAUSE_NOTE = ui('Paused by user; safe resume will be attempted.');
 
 const ONE = 'id = @id';
+const MANY = 'id IN (SELECT value FROM json_each(@ids))';
 const HELD_FOR_NETWORK = `stage = 'waiting' AND failure_code = 'network'`;
 
 /** The status after a failure, unless something else has happened to the asset there meanwhile. */
@@ -66,6 +67,21 @@ const TRANSITIONS = {
     job: `stage = 'failed', finished_at = @now, error = @error, failure_code = 'network-timeout',
       network_outage_since = NULL`,
     asset: failed(`'To upload'`),
+  },
+  putBack: {
+    which: ONE,
+    job: `stage = 'waiting', failure_code = NULL, error = @reason, retry_count = max(0, retry_count - 1)`,
+    asset: `delivery_status = 'In queue', upload_note = @reason`,
+  },
+  holdForFolder: {
+    which: `${MANY} AND stage = 'waiting'`,
+    job: `failure_code = 'folder-away', error = @reason`,
+    asset: 'upload_note = @reason',
+  },
+  releaseFolder: {
+    which: `${MANY} AND failure_code = 'folder-away'`,
+    job: 'failure_code = NULL, error = NULL',
+    asset: 'upload_note = NULL',
   },
   pause: { which: ONE, ...PAUSED },
   pauseAll: { which: `stage = 'uploading'`, ...PAUSED },
@@ -125,6 +141,9 @@ export function createUploadLifecycle(
     failNetworkWaitingJobs: (error) =>
       to.failHeld({ now: now(), error: shortened(error, ui('Internet connection was unavailable for one hour.')) }),
 
+    deferUploadForPlace: (id, reason) => to.putBack({ id, reason }) > 0,
+    holdForFolder: (ids, reason) => to.holdForFolder({ ids: JSON.stringify(ids), reason }),
+    clearFolderWaits: (ids) => to.releaseFolder({ ids: JSON.stringify(ids) }),
     deferUploadForPause: (id) => to.pause({ id }) > 0,
     deferUploadingJobsForPause: () => to.pauseAll(),
     resetInterruptedUploadJobs: () => to.resetInterrupted(),

@@ -67,15 +67,14 @@ export function plannedEntry(job: ListedUploadJob, verdict: PreflightVerdict | u
 export const failedEntry = (job: ListedUploadJob): QueueListEntry => ({
   ...plainEntry(job),
   status: ui('Failed'),
-  note: job.error,
 });
 
 function plainEntry(job: ListedUploadJob | UploadQueueItem): QueueListEntry {
   const { sourcePath, agency, filename, mediaKind, fileSizeBytes } = job;
   const shared = { sourcePath, agency, filename, mediaKind, fileSizeBytes, status: '' };
   if (!('id' in job)) return { ...shared, note: job.note };
-  const { id, metadataWarning, scheduledAt, batchId, createdAt } = job;
-  return { ...shared, note: null, id, metadataWarning, scheduledAt, batchId, createdAt };
+  const { id, error, metadataWarning, scheduledAt, batchId, createdAt } = job;
+  return { ...shared, note: error, id, metadataWarning, scheduledAt, batchId, createdAt };
 }
 
 type State = Pick<QueueListEntry, 'status'> & Partial<QueueListEntry>;
@@ -85,16 +84,17 @@ function waitingState(
   verdict: PreflightVerdict | undefined,
   connection: ConnectionCheck | undefined,
 ): State {
+  const { failureCode, error } = 'id' in job ? job : { failureCode: null, error: null };
+  if (failureCode === 'folder-away') return { status: ui('File unavailable') };
   if (!verdict || verdict.state === 'checking') return { status: ui('Checking…') };
   if (verdict.state === 'refused') return refusal(verdict) as State;
-  const { failureCode, error } = 'id' in job ? job : { failureCode: null, error: null };
   if (failureCode === 'network')
     return {
       status: ui('Retrying internet'),
       note: error ?? ui('Waiting for internet connection; retrying for up to one hour.'),
     };
-  if (failureCode === 'paused') return { status: ui('Paused'), note: error };
-  if (failureCode === 'interrupted') return { status: ui('Resume pending'), note: error };
+  if (failureCode === 'paused') return { status: ui('Paused') };
+  if (failureCode === 'interrupted') return { status: ui('Resume pending') };
   if (job.agency === GETTY) return { status: connection?.state === 'checking' ? ui('Signing in') : ui('In queue') };
   if (connection?.state !== 'connected') return { status: ui('Check connection') };
   return { status: verdict.metadataReady ? ui('In queue') : ui('Metadata incomplete') };

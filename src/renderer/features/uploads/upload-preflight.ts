@@ -1,5 +1,5 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
-import type { PreflightResult, UploadItem } from '../../../shared/records/upload.ts';
+import type { PreflightResult, UploadItem, UploadJob } from '../../../shared/records/upload.ts';
 import { countryFromLocation } from '../../../shared/rules/country-from-location.ts';
 import { isMetadataReady } from '../../../shared/rules/metadata-readiness.ts';
 import { ui } from '../../../shared/ui.ts';
@@ -45,8 +45,10 @@ export function createUploadPreflight({ api, extensions }: Context, whenKnown: (
   return {
     verdictOf: (item: UploadItem) => verdicts.get(queueItemKey(item)),
     /** The queue as it is now, what is needed first in front. */
-    sync(items: readonly UploadItem[]): void {
-      const entries = new Map(items.map((item) => [queueItemKey(item), item]));
+    sync(items: readonly (UploadItem & Partial<Pick<UploadJob, 'failureCode'>>)[]): void {
+      // A file whose folder is away is looked at when it is back.
+      const reachable = items.filter(({ failureCode }) => failureCode !== 'folder-away');
+      const entries = new Map(reachable.map((item) => [queueItemKey(item), item]));
       visible = new Set(entries.keys());
       for (const key of verdicts.keys()) if (!visible.has(key)) verdicts.delete(key);
       waiting = new Map([...entries].filter(([key]) => !verdicts.has(key) && !running.has(key)));

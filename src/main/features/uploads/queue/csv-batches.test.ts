@@ -10,6 +10,7 @@ import {
   sampleAsset,
   type TestLibrary,
 } from '../../../persistence/library.fixture.ts';
+import { letPass } from '../../../platform/clock.fixture.ts';
 import { hashFile } from '../../../platform/hash-file.ts';
 import { createCsvBatches } from './csv-batches.ts';
 import { login } from './queue.fixture.ts';
@@ -54,7 +55,7 @@ function createQueue() {
     broadcastUploadUpdate: () => {},
   });
   const passes = async (seconds = 0) => {
-    vi.setSystemTime(Date.now() + seconds * 1000);
+    letPass(seconds * 1000);
     await steps.uploadCompletedVideoHiveCsv();
     await steps.uploadCompletedDreamstimeCsv();
   };

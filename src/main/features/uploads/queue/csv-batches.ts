@@ -92,17 +92,18 @@ export function createCsvBatches(dependencies: CsvDependencies) {
 function createCsvStep(csv: CsvAgency, dependencies: CsvDependencies): () => Promise<void> {
   const { getDatabase, uploadLog } = dependencies;
   let isRunning = false;
+  // By a clock that nobody sets.
   let nextAttemptAt = 0;
   /** 0 while there is nothing to wait for. */
   let readyAt = 0;
 
   return async () => {
     const library = getDatabase();
-    if (isRunning || Date.now() < nextAttemptAt || !library || !dependencies.isAccountAuthenticated()) return;
+    if (isRunning || performance.now() < nextAttemptAt || !library || !dependencies.isAccountAuthenticated()) return;
     const jobs = finishedJobs(csv, library);
     if (jobs.length === 0) readyAt = 0;
-    else readyAt ||= Date.now() + csv.waitMs;
-    if (jobs.length === 0 || Date.now() < readyAt) return;
+    else readyAt ||= performance.now() + csv.waitMs;
+    if (jobs.length === 0 || performance.now() < readyAt) return;
     isRunning = true;
     let names = '';
     try {
@@ -113,7 +114,7 @@ function createCsvStep(csv: CsvAgency, dependencies: CsvDependencies): () => Pro
       if (files.length > 0) await sendAll(files, ids, rows);
       readyAt = 0;
     } catch (error) {
-      nextAttemptAt = Date.now() + RETRY_MS;
+      nextAttemptAt = performance.now() + RETRY_MS;
       const details = { filename: names, retryInMs: RETRY_MS, message: errorText(error) };
       uploadLog('warn', `${csv.name}.csv-upload-failed`, details);
     } finally {

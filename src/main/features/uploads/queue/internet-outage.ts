@@ -78,7 +78,8 @@ export function createInternetOutage(dependencies: OutageDependencies) {
   async function isOver(): Promise<boolean> {
     const since = state.internetOutageSince;
     if (!since) return true;
-    const unwatchedMs = Date.now() - lastProbeAt;
+    // As after sleep, nobody knows how long it was when the clock was set back.
+    const unwatchedMs = Math.abs(Date.now() - lastProbeAt);
     if (unwatchedMs < PROBE_MS) return false;
     const ageMs = Date.now() - Date.parse(since);
     if (await probeInternet()) {

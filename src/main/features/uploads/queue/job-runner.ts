@@ -10,13 +10,21 @@ import type { Transfers } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
+import type { AwayFolders } from './away-folders.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import type { ActiveUploads, QueueState } from './queue-state.ts';
 import { type RemoteTarget, remoteNameOf, remoteTargetOf } from './remote-target.ts';
 import type { RestingPlaces } from './resting-places.ts';
 import type { SourceFile } from './source-files.ts';
-import { failureCodeOf, failureOf, isConnectionFailure, isMissing, UploadFailure } from './upload-failure.ts';
+import {
+  failureCodeOf,
+  failureOf,
+  isConnectionFailure,
+  isMissing,
+  isServerFull,
+  UploadFailure,
+} from './upload-failure.ts';
 import type { UploadNews } from './upload-news.ts';
 
 interface RunnerDependencies {
@@ -24,6 +32,7 @@ interface RunnerDependencies {
   active: ActiveUploads;
   news: UploadNews;
   resting: RestingPlaces;
+  awayFolders: Pick<AwayFolders, 'hold'>;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
   discardUploadDiagnostic(jobId: number): void;
@@ -105,7 +114,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   }
 
   /** Null when the job stays as it is, for a later pass. */
-  async function claimAndDeliver(run: UploadRun): Promise<Delivery | null> {
+  async function claimAndDeliver(run: UploadRun): Promise<Delivery | 'settled' | null> {
     const { job, signal, log } = run;
     log('preflight.started');
     // Reading a whole file to find that it may not go would be in vain; one that is read already is checked below.
@@ -114,8 +123,8 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     const locks = createLocks(job.agency);
     if (!locks.take(remoteName)) return null;
     try {
-      const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => nullWhileAway(job, error));
-      if (!source) return null;
+      const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => holdWhileAway(job, error));
+      if (source === 'settled') return source;
       // By now the file may hold other words, or another picture.
       const info = await dependencies.checkUpload(job);
       const change = changeOf(job, info, source);
@@ -152,11 +161,11 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
   }
 
   /** With its whole folder gone, a file waits for its disk and keeps its attempts. */
-  async function nullWhileAway({ sourcePath }: UploadJob, error: unknown): Promise<null> {
+  async function holdWhileAway({ sourcePath }: UploadJob, error: unknown): Promise<'settled'> {
     const folder = dirname(sourcePath);
     if (!isMissing(error) || (await exists(folder))) throw error;
-    dependencies.resting.noteAway(folder);
-    return null;
+    dependencies.awayFolders.hold(folder);
+    return 'settled';
   }
 
   function requireNewFile({ id, agency, allowDuplicateUpload }: UploadJob, { fingerprint }: SourceFile): void {
@@ -208,11 +217,22 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
       const stored = getDatabase()?.getUploadJob(job.id);
       if (stored?.stage === 'uploading') getDatabase()?.deferUploadForPause(job.id);
       log('job.deferred-paused', { bytesSent: stored?.bytesSent ?? 0, cause });
+    } else if (isServerFull(error)) {
+      waitForPlace(job, error);
+      log('job.deferred-server-full', { cause });
     } else {
       fail(run, error);
     }
     tellPages(job);
     return 'settled';
+  }
+
+  function waitForPlace(job: UploadJob, error: unknown): void {
+    const others = [...active.activeUploadTasks.values()].filter(
+      ({ id, agency, isSent }) => agency === job.agency && id !== job.id && !isSent,
+    );
+    dependencies.resting.noteFull(job, others.length);
+    getDatabase()?.deferUploadForPlace(job.id, failureOf(error, job.agency).message);
   }
 
   function fail({ job }: UploadRun, error: unknown): void {

@@ -24,6 +24,7 @@ const started = (queue: QueuedUpload[], conditions: Partial<Parameters<typeof ne
     adobeByBrowser: false,
     removesVideoAudio: false,
     isResting: () => false,
+    placesFor: () => Number.POSITIVE_INFINITY,
     ...conditions,
   });
   const kinds = next.map(({ agency, mediaKind }) => `${agency} ${mediaKind}`);
@@ -64,6 +65,7 @@ it('counts uploads that have not claimed their job yet', () => {
     adobeByBrowser: false,
     removesVideoAudio: false,
     isResting: () => false,
+    placesFor: () => Number.POSITIVE_INFINITY,
   });
   expect(next).toEqual({ now: [], soon: queue.slice(2) });
 });
@@ -80,6 +82,7 @@ it('follows the chosen order', () => {
       adobeByBrowser: false,
       removesVideoAudio: false,
       isResting: () => false,
+      placesFor: () => Number.POSITIVE_INFINITY,
     }).now;
   expect(order({})).toEqual([film, large, small]);
   expect(order({ priorityCriteria: ['filesize'] })).toEqual([film, small, large]);

@@ -21,8 +21,10 @@ export interface UploadConditions {
   adobeByBrowser: boolean;
   /** Videos are sent without their sound: each needs a copy first. */
   removesVideoAudio: boolean;
-  /** Its agency's server does not answer, or its disk is away. */
+  /** Its agency's server does not answer. */
   isResting(job: QueuedUpload): boolean;
+  /** How many uploads its agency's server takes at once. */
+  placesFor(job: QueuedUpload): number;
 }
 
 export interface NextUploads {
@@ -41,7 +43,8 @@ export function nextUploads(
   conditions: UploadConditions,
 ): NextUploads {
   const next: NextUploads = { now: [], soon: [] };
-  const waiting = jobs.filter(({ stage, failureCode }) => stage === 'waiting' && failureCode !== 'network');
+  const isHeld = ({ failureCode }: QueuedUpload) => failureCode === 'network' || failureCode === 'folder-away';
+  const waiting = jobs.filter((job) => job.stage === 'waiting' && !isHeld(job));
   if (waiting.length === 0) return next;
   const uploading = jobs.filter(({ id, stage }) => stage === 'uploading' && !tasks.get(id)?.isSent);
   const sending = [...tasks.values()].filter(({ isSent }) => !isSent);
@@ -64,7 +67,7 @@ export function nextUploads(
     if (conditions.isResting(job)) continue;
     const hasRoom =
       capacity > 0 &&
-      running.of(job.agency) < limits.of(job.agency) &&
+      running.of(job.agency) < Math.min(limits.of(job.agency), conditions.placesFor(job)) &&
       running.of(job.agency, job.mediaKind) < limits.of(job.agency, job.mediaKind);
     if (hasRoom) {
       running.add(job);

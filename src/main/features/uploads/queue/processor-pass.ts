@@ -1,4 +1,3 @@
-import { dirname } from 'node:path';
 import { adobeStock } from '../../../../shared/agencies/adobe-stock.ts';
 import { amazingAerials } from '../../../../shared/agencies/amazing-aerials.ts';
 import { gettyImages } from '../../../../shared/agencies/getty-images.ts';
@@ -9,6 +8,7 @@ import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
 import type { Transfers } from '../../../integrations/transports/types.ts';
 import type { GetDatabase, Library, QueuedUpload } from '../../../persistence/operations.ts';
 import type { PortalUploaders } from '../../portals/types.ts';
+import type { AwayFolders } from './away-folders.ts';
 import type { InternetOutage } from './internet-outage.ts';
 import { nextUploads } from './next-uploads.ts';
 import type { ActiveUploads, QueueState, UploadTask } from './queue-state.ts';
@@ -22,6 +22,7 @@ interface PassDependencies {
   active: ActiveUploads;
   outage: InternetOutage;
   resting: RestingPlaces;
+  awayFolders: Pick<AwayFolders, 'lookForThem'>;
   getDatabase: GetDatabase;
   uploadLog: UploadLog;
   noteTrouble(error: unknown): void;
@@ -96,12 +97,13 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
       settings,
       adobeByBrowser: library.getPreference('uploads.adobeMethod') === 'browser',
       removesVideoAudio: library.getPreference('metadata.removeVideoAudioBeforeUpload') === true,
-      isResting: (job: QueuedUpload) =>
-        dependencies.resting.isServerResting(job) || dependencies.resting.isFolderResting(dirname(job.sourcePath)),
+      isResting: dependencies.resting.isServerResting,
+      placesFor: dependencies.resting.placesFor,
     };
     const { now, soon } = nextUploads(library.getQueuedUploads(), active.activeUploadTasks, conditions);
     for (const job of now) start(job);
     dependencies.readAhead(soon.map(({ sourcePath }) => sourcePath));
+    dependencies.awayFolders.lookForThem().catch(reportFailure);
     // Not waited for: a table may take minutes, and photos could go out meanwhile.
     for (const step of dependencies.csvSteps) step().catch(reportFailure);
   }
@@ -163,7 +165,9 @@ function retryDelay(job: QueuedUpload): number | null {
   const { retryCount, finishedAt } = job;
   if (!isRetriedByItself(job) || !finishedAt) return null;
   const delayMs = Math.min(LATEST_RETRY_MS, FIRST_RETRY_MS * 2 ** Math.max(0, retryCount - 1));
-  return Date.now() - Date.parse(finishedAt) >= delayMs ? delayMs : null;
+  const waitedMs = Date.now() - Date.parse(finishedAt);
+  // The clock may have been set back since.
+  return waitedMs >= delayMs || waitedMs < 0 ? delayMs : null;
 }
 
 /** As stored: fields may be missing. */

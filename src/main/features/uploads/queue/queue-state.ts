@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { TransferClient } from '../../../integrations/transports/types.ts';
 
 /** What the queue knows beyond the library, for as long as the program runs. */
@@ -23,10 +24,11 @@ export interface UploadTask {
 }
 
 const SILENCE_MS = 3000;
+const LOOK_AGAIN_MS = 250;
 
 /** Nothing is being sent: others need not wait for the half minute after which such a server is given up. */
 export const isServerSilent = ({ awaitsServerSince = Number.POSITIVE_INFINITY }: UploadTask): boolean =>
-  Date.now() - awaitsServerSince >= SILENCE_MS;
+  performance.now() - awaitsServerSince >= SILENCE_MS;
 
 export type ActiveUploads = ReturnType<typeof createActiveUploads>;
 
@@ -55,8 +57,16 @@ export function createActiveUploads() {
     /** From the events of its transfer. */
     noteServer(id: number, event: string): void {
       const task = activeUploadTasks.get(id);
-      if (event === 'connection.start' && task) task.awaitsServerSince = Date.now();
+      if (event === 'connection.start' && task) task.awaitsServerSince = performance.now();
       if (event === 'connection.connected') delete task?.awaitsServerSince;
+    },
+    async isUploadingTo(agency: string): Promise<boolean> {
+      while (true) {
+        const own = [...activeUploadTasks.values()].filter((task) => task.agency === agency);
+        if (own.some(({ id, awaitsServerSince }) => activeUploadClients.has(id) && !awaitsServerSince)) return true;
+        if (own.length === 0) return false;
+        await wait(LOOK_AGAIN_MS);
+      }
     },
     noteSent(id: number): void {
       const task = activeUploadTasks.get(id);

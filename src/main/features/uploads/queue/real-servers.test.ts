@@ -13,6 +13,7 @@ import {
 } from '../../../integrations/transports/servers.fixture.ts';
 import type { Caller } from '../../../ipc/caller.ts';
 import { AssetDatabase } from '../../../persistence/asset-database.ts';
+import { letPass } from '../../../platform/clock.fixture.ts';
 import { addPhotos, createTestQueue } from './queue.fixture.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'ferlane-real-'));
@@ -63,7 +64,7 @@ function queuePhoto(
     at: (event: string, step: () => void) => void steps.set(event, step),
     /** As when so many seconds have gone by. */
     passAfter(seconds: number) {
-      vi.setSystemTime(Date.now() + seconds * 1000);
+      letPass(seconds * 1000);
       return queue.processUploadQueue();
     },
     stage: (stage: string) => vi.waitFor(() => expect(job()?.stage).toBe(stage), soon),
@@ -146,7 +147,7 @@ it.skipIf(!canServe)(
     await vi.waitFor(() => expect(steps).toContain('connection.start Silent'), soon);
     await queue.processUploadQueue();
     expect(steps).not.toContain('job.started Other');
-    vi.setSystemTime(Date.now() + 4000);
+    letPass(4000);
     await queue.processUploadQueue();
     await vi.waitFor(() => expect(steps).toContain('job.completed Other'), soon);
     expect(library.getUploadJobs({ stages: ['uploading'] })).toMatchObject([{ agency: 'Silent' }]);

@@ -47,6 +47,8 @@ const PORTAL_CONNECTION =
 export const isConnectionFailure = (error: unknown): boolean =>
   isNetworkError(error) || PORTAL_CONNECTION.test(errorText(error));
 
+export const isServerFull = (error: unknown): boolean => error instanceof ServerError && error.failure === 'full';
+
 /** Whether every other file would fail as well: a server that refuses the login, for example, has seen none of them. */
 const isOfAgency = (error: unknown): boolean =>
   isConnectionFailure(error) || (error instanceof ServerError && error.failure !== 'refused');
@@ -59,6 +61,8 @@ function connectionProblem(error: unknown, agency: string): string | null {
   switch (error.failure) {
     case 'login-refused':
       return ui`The server of ${agency} rejected the saved login. Check it in Agency settings.`;
+    case 'full':
+      return ui`The server of ${agency} takes no more connections at the moment.`;
     case 'certificate':
       return ui`No secure connection to the server of ${agency} could be made. Nothing was sent.`;
     case 'host-key':

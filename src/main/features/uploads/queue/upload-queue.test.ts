@@ -8,6 +8,7 @@ import type { Caller } from '../../../ipc/caller.ts';
 import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import { completeMetadata, sampleAsset } from '../../../persistence/library.fixture.ts';
 import type { Library } from '../../../persistence/operations.ts';
+import { letPass } from '../../../platform/clock.fixture.ts';
 import { hashFile } from '../../../platform/hash-file.ts';
 import { addPhotos, createTestQueue, login } from './queue.fixture.ts';
 import { createRestingPlaces } from './resting-places.ts';
@@ -227,7 +228,7 @@ it('holds everything while the internet is away, and starts again when it is bac
   isOnline = true;
   await queue.processUploadQueue();
   expect(server.running).toHaveLength(1);
-  vi.setSystemTime(Date.now() + 16_000);
+  letPass(16_000);
   await queue.processUploadQueue();
   await eventually(() => expect(server.running).toHaveLength(3));
   expect(library.getPreference('uploads.network-outage-since')).toBeNull();
@@ -245,7 +246,7 @@ it('gives up after an hour without internet, but not because the computer slept'
   queue.restoreState(false, since);
   await queue.processUploadQueue();
   expect(stages()).toEqual(['waiting']);
-  vi.setSystemTime(Date.now() + 16_000);
+  letPass(16_000);
   await queue.processUploadQueue();
   expect(jobs()).toMatchObject([{ stage: 'failed', failureCode: 'network-timeout' }]);
   vi.useRealTimers();
@@ -259,7 +260,7 @@ it('retries a failed transfer after 15 seconds, then after 30, then never', asyn
   const [path = ''] = photos();
   library.scheduleUploadJobs(path, [AGENCY]);
   const attemptsAfter = async (seconds: number) => {
-    vi.setSystemTime(Date.now() + seconds * 1000);
+    letPass(seconds * 1000);
     await queue.processUploadQueue();
     await Promise.all(queue.pendingUploads());
     return uploadToAgency.mock.calls.length;
@@ -309,12 +310,12 @@ it('spares the waiting files while their agency’s server is away, and sends th
   };
   for (let seconds = 0; seconds < 600; seconds += 10) {
     await settled();
-    vi.setSystemTime(Date.now() + 10_000);
+    letPass(10_000);
   }
   const untouched = jobs().filter(({ retryCount }) => retryCount === 0);
   expect(untouched.length).toBeGreaterThanOrEqual(4);
   isAway = false;
-  vi.setSystemTime(Date.now() + 300_000);
+  letPass(300_000);
   await eventually(async () => {
     await settled();
     for (const { id } of untouched) expect(library.getUploadJob(id)?.stage).toBe('completed');
@@ -336,14 +337,69 @@ it('lets files wait with all their attempts while their disk is away, however lo
   renameSync(join(folder, AGENCY), join(folder, 'away'));
   for (let seconds = 0; seconds < 600; seconds += 20) {
     await settled();
-    vi.setSystemTime(Date.now() + 20_000);
+    letPass(20_000);
   }
   expect(jobs().map(({ stage, retryCount }) => [stage, retryCount])).toEqual(Array(5).fill(['waiting', 0]));
+  expect(jobs()[4]?.error).toBe('The folder of this file is not available. The upload waits for it.');
   renameSync(join(folder, 'away'), join(folder, AGENCY));
   await eventually(async () => {
+    letPass(20_000);
     await settled();
     expect(stages()).toEqual(Array(5).fill('completed'));
   });
+  vi.useRealTimers();
+});
+
+it('sends all files to a server that takes one connection, and fails none', async () => {
+  let connections = 0;
+  const refusal = '530 Sorry, the maximum number of clients (1) for this user are already connected.';
+  const uploadToAgency = vi.fn(async ({ job, remoteName }: TransferOptions) => {
+    if (connections > 0) throw new ServerError('full', refusal, '530');
+    connections++;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    connections--;
+    return { bytesSent: job.fileSizeBytes, remoteName };
+  });
+  const queue = createTestQueue(() => library, { uploadToAgency });
+  for (const path of photos(8)) library.scheduleUploadJobs(path, [AGENCY]);
+  await eventually(async () => {
+    await queue.processUploadQueue();
+    expect(jobs().map(({ stage, retryCount }) => [stage, retryCount])).toEqual(Array(8).fill(['completed', 1]));
+  });
+  // From the first refusal on, it knows better.
+  expect(uploadToAgency.mock.calls.length).toBeLessThanOrEqual(10);
+});
+
+it('knows an agency’s login by its running uploads', async () => {
+  const { queue, transfer } = await sending();
+  transfer.options.onClient({ close: () => {} });
+  transfer.options.onLog?.('connection.start', {});
+  const answer = vi.fn();
+  void queue.isUploadingTo(AGENCY).then(answer);
+  expect(await queue.isUploadingTo('Pond5')).toBe(false);
+  expect(answer).not.toHaveBeenCalled();
+  transfer.options.onLog?.('connection.connected', {});
+  await eventually(() => expect(answer).toHaveBeenCalledWith(true));
+  transfer.finish();
+  await Promise.all(queue.pendingUploads());
+});
+
+it('tries again in time after the clock was set back', async () => {
+  let isAway = true;
+  const queue = createTestQueue(() => library, {
+    async uploadToAgency({ job, remoteName }) {
+      if (isAway) throw new ServerError('unreachable', 'connect ECONNREFUSED', 'ECONNREFUSED');
+      return { bytesSent: job.fileSizeBytes, remoteName };
+    },
+  });
+  for (const path of photos(1)) library.scheduleUploadJobs(path, [AGENCY]);
+  await queue.processUploadQueue();
+  await eventually(() => expect(stages()).toEqual(['failed']));
+  isAway = false;
+  vi.setSystemTime(Date.now() - 24 * 3_600_000);
+  letPass(16_000);
+  await queue.processUploadQueue();
+  await eventually(() => expect(stages()).toEqual(['completed']));
   vi.useRealTimers();
 });
 

@@ -12,6 +12,7 @@ import type { AgencyConnections } from '../../agencies/types.ts';
 import type { Portals } from '../../portals/types.ts';
 import type { AgencyCopies } from '../agency-copies.ts';
 import type { SilentCopies } from '../silent-copies.ts';
+import { createAwayFolders } from './away-folders.ts';
 import { createUploadCheck, type GettyKeywordLibrary } from './check-upload.ts';
 import { createAgencyConnectionCheck } from './connection-check.ts';
 import { createCsvBatches } from './csv-batches.ts';
@@ -66,6 +67,8 @@ export interface UploadQueue {
   /** Nobody is signed in any more. */
   lockForAccount(): void;
   isPaused(): boolean;
+  /** Whether an upload to this agency's server has signed in, as soon as that is known; false when there is none. */
+  isUploadingTo(agency: string): Promise<boolean>;
   /** The user has entered a login anew: what waits for an agency need not wait any longer. */
   tryAtOnce(): void;
   pendingUploads(): Promise<unknown>[];
@@ -79,6 +82,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
   const active = createActiveUploads();
   const news = createUploadNews(dependencies);
   const resting = createRestingPlaces();
+  const awayFolders = createAwayFolders({ getDatabase, news });
   const { broadcastUploadUpdate } = news;
 
   const outage = createInternetOutage({ internetAvailable, ...dependencies, state, news });
@@ -102,6 +106,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     active,
     news,
     resting,
+    awayFolders,
     isReadAhead: sources.isReadAhead,
     readSource: sources.readSource,
     handleInternetOutage: outage.handleInternetOutage,
@@ -130,6 +135,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     active,
     outage,
     resting,
+    awayFolders,
     readAhead: sources.readAhead,
     runUploadJob,
     csvSteps: [csvBatches.uploadCompletedVideoHiveCsv, csvBatches.uploadCompletedDreamstimeCsv],
@@ -163,6 +169,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
       active.stop();
     },
     isPaused: () => state.uploadsPaused,
+    isUploadingTo: active.isUploadingTo,
     tryAtOnce: () => resting.wake(),
     pendingUploads: active.pending,
   };

@@ -230,7 +230,8 @@ export const workspaceBridge = {
     checkSavedAgencyConnection: request<(agency: string) => ConnectionCheck>(),
     getAgencyConnectionResults: request<() => AgencyConnectionResults>(),
     getCustomAgencies: request<() => CustomAgencyEntry[]>(),
-    testCustomAgency: request<(login: CustomAgencyLogin) => ConnectionTest>(),
+    /** `trustedFingerprint`: of a changed host key that the user has agreed to. */
+    testCustomAgency: request<(login: CustomAgencyLogin, trustedFingerprint?: string) => ConnectionTest>(),
     saveCustomAgency: request<(login: CustomAgencyLogin) => SavedAgency>(),
     removeCustomAgencyCredentials: request<(name: string) => SavedAgency>(),
     /** With its login and its statuses; refused while uploads to it are open. */

@@ -60,7 +60,14 @@ export interface CustomAgencyLogin extends ServerLogin {
   folder: string;
 }
 
-export type ConnectionTest = { ok: true } | { ok: false; error: string };
+export type ConnectionTest =
+  | { ok: true }
+  | {
+      ok: false;
+      error: string;
+      /** SFTP: what the server shows now, as agencies publish it. It has shown another one before. */
+      newFingerprint?: string;
+    };
 
 /** `saved`: the saved login was tested, not a new one. */
 export type WebLoginTest = ConnectionTest & { saved?: boolean };

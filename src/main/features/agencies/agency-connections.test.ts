@@ -1,3 +1,4 @@
+import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
 import {
   chmodSync,
@@ -13,6 +14,7 @@ import { type AddressInfo, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Client } from 'basic-ftp';
+import ssh2 from 'ssh2';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type FileServer, startFileServer } from '../../../../tools/agency-servers/file-server.ts';
 import { createMemoryDesktop } from '../../../desktop/memory.fixture.ts';
@@ -309,6 +311,57 @@ test.each([
   const { ask } = startConnections({ connect: () => expect.unreachable() });
   const login = { name: 'New', protocol: 'FTP', host: 'a.example', port: 21, username: 'a', password: 'b', folder: '' };
   expect(await ask.testCustomAgency({ ...login, ...change })).toEqual({ ok: false, error });
+});
+
+/** Lets everybody in, and remembers their passwords. */
+async function startSshServer(port = 0) {
+  const passwords: string[] = [];
+  const { privateKey } = generateKeyPairSync('rsa', {
+    modulusLength: 2048,
+    publicKeyEncoding: { type: 'pkcs1', format: 'pem' },
+    privateKeyEncoding: { type: 'pkcs1', format: 'pem' },
+  });
+  const server = new ssh2.Server({ hostKeys: [privateKey] }, (client) => {
+    client.on('error', () => {});
+    client.on('authentication', (request) => {
+      if (request.method !== 'password') return request.reject(['password']);
+      passwords.push(request.password);
+      request.accept();
+    });
+    client.on('session', (accept) => accept().on('sftp', (open) => void open()));
+  });
+  await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve));
+  const close = () => new Promise<void>((resolve) => server.close(() => resolve()));
+  return { port: (server.address() as AddressInfo).port, passwords, close };
+}
+
+test('whoever stands in between gets no password from a test, unless the user trusts the new host key', async () => {
+  const { ask, uploadCredentialsForAgency } = startConnections({ connect: createConnect() });
+  const agency = await startSshServer();
+  const { port } = agency;
+  const login = { protocol: 'SFTP', host: '127.0.0.1', port, username: 'ann', password: 'sesame', folder: '' };
+  for (const name of ['First', 'Second']) {
+    expect(await ask.testCustomAgency({ name, ...login })).toEqual({ ok: true });
+    await ask.saveCustomAgency({ name, ...login });
+  }
+  const { hostKey } = await uploadCredentialsForAgency('First');
+  await agency.close();
+
+  const other = await startSshServer(port);
+  const newFingerprint = expect.stringMatching(/^SHA256:[\w+/]{43}$/);
+  const refusal = { ok: false, error: expect.stringContaining('host key changed'), newFingerprint };
+  for (const name of ['First', 'Third']) {
+    expect(await ask.testCustomAgency({ name, ...login })).toEqual(refusal);
+    await expect(ask.saveCustomAgency({ name, ...login })).rejects.toThrow('Test this connection');
+  }
+  expect(other.passwords).toEqual([]);
+
+  const shown = (await ask.testCustomAgency({ name: 'First', ...login })) as { newFingerprint: string };
+  expect(await ask.testCustomAgency({ name: 'First', ...login }, shown.newFingerprint)).toEqual({ ok: true });
+  await ask.saveCustomAgency({ name: 'First', ...login });
+  expect(await ask.checkSavedAgencyConnection('Second')).toEqual({ state: 'connected' });
+  expect((await uploadCredentialsForAgency('Second')).hostKey).not.toBe(hostKey);
+  await other.close();
 });
 
 test('a server that repeats the password brings it before nobody’s eyes', async () => {

@@ -109,7 +109,7 @@ export function createAgencyConnections(
       checkSavedAgencyConnection: (_caller, agency) => checkSavedAgencyConnection(agency),
       getAgencyConnectionResults: results.all,
       getCustomAgencies: custom.list,
-      testCustomAgency: (_caller, login) => custom.test(login),
+      testCustomAgency: (_caller, ...login) => custom.test(...login),
       saveCustomAgency: connecting(custom.save),
       removeCustomAgencyCredentials: (_caller, name) => custom.removeLogin(name),
       removeCustomAgency: (_caller, name) => custom.removeAgency(name),

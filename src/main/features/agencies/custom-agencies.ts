@@ -5,10 +5,12 @@ import type {
   CustomAgency,
   CustomAgencyEntry,
   CustomAgencyLogin,
+  ServerAddress,
 } from '../../../shared/records/agency.ts';
 import { itemsOf } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorCode, isRecord } from '../../../shared/values.ts';
+import { HostKeyChanged } from '../../integrations/transports/server-connection.ts';
 import type { ConnectionResults } from './connection-results.ts';
 import { agencyNameOf, customAgencyInput, isProtocol, isSame, presetNames, protocolOf } from './custom-agency-login.ts';
 import { createLoginFile } from './login-file.ts';
@@ -38,6 +40,12 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
       if (errorCode(error) === 'ENOENT') return new Map();
       throw error;
     }
+  };
+  /** What the server has shown before, to whichever of the agencies. */
+  const knownHostKey = async (login: CustomAgencyLogin): Promise<string | null> => {
+    // What cannot be read pins nothing: else it could never be replaced.
+    const saved = await readAll().catch(() => new Map<string, CustomAgencyConnection>());
+    return [...saved.values()].find((known) => isSameServer(known, login))?.hostKey ?? null;
   };
   const entries = () =>
     itemsOf(getDatabase()?.getPreference('agency.custom')).filter(
@@ -87,13 +95,14 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
       });
     },
 
-    async test(input: CustomAgencyLogin): Promise<ConnectionTest> {
+    async test(input: CustomAgencyLogin, trustedFingerprint = ''): Promise<ConnectionTest> {
       tested.clear();
       const name = agencyNameOf(input);
       try {
         const login = customAgencyInput(input);
-        // Whatever key the server shows is accepted here, and kept when the login is saved.
-        const { hostKey } = await signInOnce(dependencies.connect, login);
+        // Only a server that is not known yet may show any key. It is kept when the login is saved.
+        const expected = hostKeyOf(trustedFingerprint) || (await knownHostKey(login));
+        const { hostKey } = await signInOnce(dependencies.connect, { ...login, hostKey: expected });
         tested.fill(login, hostKey);
         results.recordAgencyConnectionResult(name, true, login.protocol);
         return { ok: true };
@@ -107,7 +116,8 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
         if (name && !isSaved) {
           results.recordAgencyConnectionResult(name, false, isProtocol(protocol) ? protocol : undefined);
         }
-        return { ok: false, error: serverRefusal(error) };
+        const newFingerprint = error instanceof HostKeyChanged && fingerprintOf(error.hostKey);
+        return { ok: false, error: serverRefusal(error), ...(newFingerprint && { newFingerprint }) };
       }
     },
 
@@ -127,7 +137,12 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
           }
           // The library first: a login without its agency would be seen and removed by nobody.
           isNew = database?.addCustomAgency(name) ?? false;
-          return Object.fromEntries(logins.set(name, { ...login, hostKey: found.proof }));
+          const hostKey = found.proof;
+          const others = [...logins].map(([other, known]) => [
+            other,
+            hostKey && isSameServer(known, login) ? { ...known, hostKey } : known,
+          ]);
+          return { ...Object.fromEntries(others), [name]: { ...login, hostKey } };
         });
       } catch (error) {
         if (isNew) database?.removeCustomAgency(name);
@@ -166,3 +181,12 @@ export function createCustomAgencies(dependencies: AgencyConnectionsDependencies
     },
   };
 }
+
+const isSameServer = (a: ServerAddress, b: ServerAddress): boolean => isSame(a.host, b.host) && a.port === b.port;
+
+/** As servers' owners publish it. */
+const fingerprintOf = (hostKey: string): string =>
+  `SHA256:${Buffer.from(hostKey, 'hex').toString('base64').replace(/=+$/, '')}`;
+
+const hostKeyOf = (fingerprint: string): string =>
+  Buffer.from(fingerprint.replace('SHA256:', ''), 'base64').toString('hex');

@@ -89,8 +89,15 @@ export class ServerError extends Error {
   }
 }
 
-export const hostKeyChanged = () =>
-  new ServerError('host-key', 'The server’s host key changed. Connection refused for security.');
+export class HostKeyChanged extends ServerError {
+  /** The new one, as the login names them. */
+  readonly hostKey: string;
+
+  constructor(hostKey: string) {
+    super('host-key', 'The server’s host key changed. Connection refused for security.');
+    this.hostKey = hostKey;
+  }
+}
 
 export const connectionClosed = () => new ServerError('lost', 'The connection was closed.', 'ECONNABORTED');
 

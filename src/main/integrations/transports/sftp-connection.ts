@@ -6,7 +6,7 @@ import { writeInOrder } from './block-writer.ts';
 import {
   connectionClosed,
   type FileUpload,
-  hostKeyChanged,
+  HostKeyChanged,
   networkFailure,
   type ServerConnection,
   ServerError,
@@ -60,7 +60,7 @@ export function createSftpConnection(login: ServerLogin, client: Client, readSou
       hostVerifier: (shown: string) => {
         hostKey = shown;
         const isRight = !login.hostKey || shown === login.hostKey.toLowerCase();
-        if (!isRight) end.fail(hostKeyChanged());
+        if (!isRight) end.fail(new HostKeyChanged(shown));
         return isRight;
       },
     });

@@ -18,7 +18,7 @@ import { createTestedForm } from './tested-form.ts';
 
 /** Connects a server of the user's own, which becomes an agency. Its name must be new, in any letter case. */
 export function createAddAgencyCard(
-  { api, bindings }: Pick<WorkspaceContext, 'api' | 'bindings'>,
+  { api, bindings, extensions }: Pick<WorkspaceContext, 'api' | 'bindings' | 'extensions'>,
   makeCard: MakeCard,
   whenAdded: (name: string, protocol: string) => Promise<void>,
 ): HTMLElement {
@@ -54,6 +54,7 @@ export function createAddAgencyCard(
       },
     ],
     saveLabel: ui('Save agency'),
+    confirm: async (question) => (await extensions.confirmTranslated?.(question)) ?? false,
     texts: { edited: ui('Not connected'), notSaved: ui('Could not save agency.') },
     async whenSaved(savedName) {
       await whenAdded(savedName, protocol.value);

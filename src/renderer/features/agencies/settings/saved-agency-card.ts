@@ -116,6 +116,7 @@ export function createSavedAgencyCard(
     port,
     logins,
     saveLabel: ui('Save credentials'),
+    confirm: async (question) => (await extensions.confirmTranslated?.(question)) ?? false,
     moreButtons: known ? [remove] : [remove, removeAgency],
     texts: { edited: ui('Changes not tested'), notSaved: ui('Could not save credentials.') },
     async whenSaved() {

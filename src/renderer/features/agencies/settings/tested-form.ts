@@ -16,6 +16,7 @@ interface TestedFormOptions {
   /** What the form stands for now: one login for each server. */
   logins(): CustomAgencyLogin[];
   saveLabel: string;
+  confirm(question: string): Promise<boolean>;
   moreButtons?: HTMLElement[];
   texts: { edited: string; notSaved: string };
   /** Everything is saved, under this name; answers what the status says now. */
@@ -24,8 +25,10 @@ interface TestedFormOptions {
 
 /** A form whose values can be saved only while they are those that have just opened the agency's servers. */
 export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
-  const { api, status, fields, protocol, port, logins, saveLabel, moreButtons = [], texts, whenSaved } = options;
+  const { api, status, fields, protocol, port, logins, saveLabel, moreButtons = [], texts } = options;
   let tested = '';
+  /** The changed identities that the user has agreed to, by server. */
+  const trusted = new Map<string, string>();
   const current = () => JSON.stringify(logins());
 
   const save = submitButton(saveLabel);
@@ -77,8 +80,14 @@ export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
   }
 
   async function open(login: CustomAgencyLogin): Promise<void> {
-    const answer = await api.testCustomAgency(login);
+    const { host, port } = login;
+    const answer = await api.testCustomAgency(login, trusted.get(`${host}:${port}`));
     if (answer.ok) return;
+    const { newFingerprint } = answer;
+    if (newFingerprint && (await options.confirm(hostKeyQuestion(host, newFingerprint)))) {
+      trusted.set(`${host}:${port}`, newFingerprint);
+      return open(login);
+    }
     const reason = answer.error || ui('Connection failed.');
     throw new Error(logins().length > 1 ? `${login.host}: ${reason}` : reason);
   }
@@ -93,7 +102,7 @@ export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
         await open(login);
         ({ name } = await api.saveCustomAgency(login));
       }
-      await whenSaved(name);
+      await options.whenSaved(name);
     } catch (error) {
       save.disabled = false;
       status.show(errorText(error) || texts.notSaved, 'error');
@@ -102,3 +111,6 @@ export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
 
   return form;
 }
+
+const hostKeyQuestion = (host: string, fingerprint: string): string =>
+  ui`${host} shows another host key than before. Somebody may stand in between to read your password. Continue only if the agency names this key: ${fingerprint}`;

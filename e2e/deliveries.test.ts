@@ -51,6 +51,7 @@ test.runIf(canServe)('photos are sent from the inspector, and arrive as they lie
   await page.locator('.asset-card').first().click();
   await page.keyboard.press('Control+a');
   await page.getByRole('tab', { name: 'Agency delivery' }).click();
+  await page.getByLabel('Select My agency for upload').check();
   await page.locator('#upload-now:not([disabled])').click();
   await page.getByText(`${PHOTOS}/${PHOTOS} selected items moved to the upload queue.`).waitFor();
 

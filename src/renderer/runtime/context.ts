@@ -73,8 +73,11 @@ export interface WorkspaceBindings
       | 'loadAssetDetails'
       | 'confirmUploadedStatusReset'
     >,
-    Pick<DeliveryRules, 'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues'>,
-    Pick<AgencyPanel, 'assetCanUploadToAgency' | 'getSelectedUploadTargets'>,
+    Pick<
+      DeliveryRules,
+      'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues' | 'statusReason'
+    >,
+    Pick<AgencyPanel, 'assetCanUploadToAgency' | 'getSelectedUploadTargets' | 'isDeselected'>,
     UndoableChanges,
     Toasts {
   $: Query;

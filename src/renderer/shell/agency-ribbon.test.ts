@@ -11,6 +11,7 @@ test.each([
   const ribbon = renderAgencyRibbon(assetAt('/p/a.jpg', { detailsLoaded }), {
     agencyNames: Object.keys(statuses),
     isAgencyIncluded: () => true,
+    statusReason: () => '',
     translate: (text) => text,
     agencyDeliveryStatus: (_asset, agency) => statuses[agency as keyof typeof statuses],
   });
@@ -22,6 +23,7 @@ test('of many agencies, only the first with a status shows it', () => {
   const ribbon = renderAgencyRibbon(assetAt('/p/a.jpg'), {
     agencyNames: Object.keys(statuses),
     isAgencyIncluded: () => true,
+    statusReason: () => '',
     translate: (text) => text,
     agencyDeliveryStatus: (_asset, agency) => statuses[Number(agency)] ?? 'Online',
   });

@@ -3,7 +3,8 @@ import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
 import { element } from '../runtime/elements.ts';
 
-interface AgencyRibbonDependencies extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded'> {
+interface AgencyRibbonDependencies
+  extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded' | 'statusReason'> {
   agencyNames: readonly string[];
   /** Into the page's language. */
   translate(text: string): string;
@@ -30,7 +31,11 @@ export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDepende
       statuses.indexOf(status) < index && ' repeated',
       statuses.lastIndexOf(status) > index && ' to-be-repeated',
     ];
-    return agencyCell(agencies[index] ?? '', status, status && deps.translate(status), place.filter(Boolean).join(''));
+    const agency = agencies[index] ?? '';
+    const cell = agencyCell(agency, status, status && deps.translate(status), place.filter(Boolean).join(''));
+    const reason = status && deps.statusReason(asset, agency);
+    if (reason) cell.title += `. ${deps.translate(reason)}`;
+    return cell;
   });
   return element('div', { className: `asset-agency-ribbon ${amount(cells.length)}`.trim(), translate: 'no' }, ...cells);
 }
@@ -43,11 +48,11 @@ function amount(cells: number): string {
 /** Every card shows the same few: each is made once and then copied. */
 const models = new Map<string, HTMLElement>();
 
-function agencyCell(...cell: [agency: string, status: string, shownStatus: string, place: string]): Node {
+function agencyCell(...cell: [agency: string, status: string, shownStatus: string, place: string]): HTMLElement {
   const key = cell.join('\n');
   const model = models.get(key) ?? createCell(...cell);
   models.set(key, model);
-  return model.cloneNode(true);
+  return model.cloneNode(true) as HTMLElement;
 }
 
 function createCell(agency: string, status: string, shownStatus: string, place: string): HTMLElement {

@@ -347,6 +347,9 @@ export const deliveryStrings: TranslationTable = {
   '+ Add keyword': ['+ Añadir palabra clave', '+ Trefwoord toevoegen', '+ Stichwort hinzufügen'],
   'Add keyword': ['Añadir palabra clave', 'Trefwoord toevoegen', 'Stichwort hinzufügen'],
   'Remove keyword': ['Quitar palabra clave', 'Trefwoord verwijderen', 'Stichwort entfernen'],
-  'Skipped: {1}.': ['Omitido: {1}.', 'Overgeslagen: {1}.', 'Übersprungen: {1}.'],
+  '1 was left out at {1}: {2}.': ['1 quedó fuera en {1}: {2}.', '1 bleef achter bij {1}: {2}.', '1 blieb zurück bei {1}: {2}.'],
+  '{1#} were left out at {2}: {3}.': ['{1} quedaron fuera en {2}: {3}.', '{1} bleven achter bij {2}: {3}.', '{1} blieben zurück bei {2}: {3}.'],
+  'The others show their reasons under “Agency delivery”.': ['Los demás muestran sus motivos en «Entrega».', 'De andere tonen hun reden onder ‘Levering’.', 'Die anderen nennen ihre Gründe unter „Lieferung“.'],
+  'Uploads are paused: they wait until you resume.': ['Las subidas están en pausa: esperan hasta que las reanudes.', 'Uploads zijn gepauzeerd: ze wachten tot je hervat.', 'Uploads sind angehalten: Sie warten, bis du sie fortsetzt.'],
   '· port {1} ({2})': ['· puerto {1} ({2})', '· poort {1} ({2})', '· Port {1} ({2})'],
 };

@@ -47,12 +47,10 @@ export const phraseRules: readonly TextRule[] = [
     },
   },
   {
-    shape: '{1} Skipped: {2}.',
-    pattern: /^(\d+\/\d+ selected items .+?\.) Skipped: (.+)\.$/s,
-    translate: ([sentence = '', skipped = ''], language, fragment) => {
-      const entries = skipped.split('; ').map((entry) => translateReason(entry, fragment));
-      return `${fragment(sentence)} ${pick(language, 'Omitido', 'Overgeslagen', 'Übersprungen')}: ${entries.join('; ')}.`;
-    },
+    shape: 'Missing: {1}',
+    pattern: /^Missing: (.+)$/s,
+    translate: ([labels = ''], language, fragment) =>
+      `${pick(language, 'Falta', 'Ontbreekt', 'Fehlt')}: ${labels.split(', ').map(fragment).join(', ')}`,
   },
   {
     shape: 'First uploaded · {1}',
@@ -82,12 +80,6 @@ export const usageRule: TextRule = {
   pattern: /^(.+ used)(\n|, )(\w+ ranked)$/,
   translate: ([usage = '', joint = '', rank = ''], _language, fragment) => fragment(usage) + joint + fragment(rank),
 };
-
-/** "Pond5: not connected": the agency's name stays. */
-function translateReason(entry: string, fragment: TranslateFragment): string {
-  const place = entry.lastIndexOf(': ');
-  return place < 0 ? fragment(entry) : `${entry.slice(0, place)}: ${fragment(entry.slice(place + 2))}`;
-}
 
 const JOINT = ' · ';
 

@@ -212,7 +212,7 @@ export const workspaceBridge = {
     /** Those of the agencies that nothing is saved for to sign in with. */
     getUnconnectedAgencies: request<(input: { sourcePath: string; agencies: string[] }) => string[]>(),
     /**
-     * Answers what became of each file: all its agencies get their job, or none does. The whole request is in the
+     * Answers what became of each file: one agency's refusal does not concern the others. The whole request is in the
      * library when the answer comes, and nothing of it before.
      */
     scheduleUploadJobs: request<(request: UploadRequest) => ScheduledFile[]>(),

@@ -106,10 +106,10 @@ export interface UploadRequest {
   batchId?: string;
 }
 
-/** What became of one file of a request: its jobs, or why it has none. */
+/** What became of one file of a request: a job, or a refusal, for each agency. */
 export interface ScheduledFile {
   jobs: ScheduledUpload[];
-  refusal: string;
+  refusals: { agency: string; reason: string }[];
 }
 
 /** One asset at one agency, as the user or the queue names it. */

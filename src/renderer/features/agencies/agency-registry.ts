@@ -5,7 +5,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { pathKey } from '../../runtime/keys.ts';
 import { INCLUSION_STORAGE_KEY, readStoredInclusion, storeAgencyInclusion } from './agency-list.ts';
 import { DELIVERY_STORAGE_KEY } from './delivery-rules.ts';
-import { changeUploadTargets } from './panel/upload-targets.ts';
+import { changeUploadTargets, choiceAt } from './panel/upload-targets.ts';
 
 declare module '../../runtime/context.ts' {
   interface WorkspaceExtensions {
@@ -100,9 +100,11 @@ export function createAgencyRegistry(context: WorkspaceContext) {
   }
 
   function untick(name: string): void {
-    const ticked = Object.entries(state.delivery.uploadTargets).filter(([, agencies]) => agencies.includes(name));
+    const ticked = Object.entries(state.delivery.uploadTargets).filter(
+      ([, agencies]) => choiceAt(agencies, name) !== undefined,
+    );
     const others = ticked.map(
-      ([key, agencies]) => [pathKey(key), agencies.filter((agency) => agency !== name)] as const,
+      ([key, agencies]) => [pathKey(key), agencies.filter((choice) => choice.replace(/^[+-]/, '') !== name)] as const,
     );
     if (others.length > 0) changeUploadTargets(state.delivery, new Map(others));
   }

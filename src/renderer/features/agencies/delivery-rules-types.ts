@@ -24,14 +24,18 @@ export interface DeliveryRules {
   filenameWarning(asset: AssetRecord, extraClass?: string): HTMLElement | null;
   agencyDeliveryStatus(asset: AssetRecord, agency: string): DeliveryStatus;
   exclusiveAgencyNames(): string[];
+  /** Why it shows "Not eligible", "Metadata" or "Exclusive lock"; empty for any other status. */
+  statusReason(asset: AssetRecord, agency: string): string;
   exclusiveBlocker(asset: AssetRecord, agency: string): string | null;
   exclusiveBlockerMessage(asset: AssetRecord, agency: string): string;
 }
 
 /** The inspector's list of agencies. */
 export interface AgencyPanel {
-  /** The ticked agencies among those that take such files. Until the user has ticked any, those that are ready. */
+  /** The ticked agencies among those that take such files: as the user has set them, the others when they are ready. */
   getSelectedUploadTargets(asset: AssetRecord, included: readonly string[]): Set<string>;
+  /** The user has taken the agency's tick away. */
+  isDeselected(asset: AssetRecord, agency: string): boolean;
   /** Nothing about the file stands in the way; its status and the agency's login do not matter here. */
   assetCanUploadToAgency(asset: AssetRecord, agency: string): boolean;
   /** Draws the inspector's agency list for the selected assets. */

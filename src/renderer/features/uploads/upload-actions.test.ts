@@ -27,7 +27,7 @@ interface Scene {
 async function open({ photos, unconnected = [], queued = [] }: Scene) {
   const toasts: string[] = [];
   const scheduleUploadJobs = vi.fn(async ({ files }: UploadRequest) =>
-    files.map(({ agencies }) => ({ jobs: agencies, refusal: '' })),
+    files.map(({ agencies }) => ({ jobs: agencies, refusals: [] })),
   );
   const context = createRendererContext({
     getUnconnectedAgencies: async ({ agencies }: { agencies: string[] }) =>
@@ -35,6 +35,7 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
     getUploadJobs: async ({ sourcePath }: { sourcePath?: string }) =>
       queued.filter((job) => !sourcePath || job.sourcePath === sourcePath),
     scheduleUploadJobs,
+    getUploadsPaused: async () => false,
   } as unknown as WorkspaceApi);
   const { actions, state } = context;
   state.assets.items = Object.keys(photos).map((path) => assetAt(path));
@@ -46,6 +47,9 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
     showMoveToast: (message: string) => toasts.push(message),
     agencyDeliveryStatus: statusOf,
     isAgencyIncluded: () => true,
+    isDeselected: () => false,
+    statusReason: (asset: AssetRecord, agency: string) =>
+      statusOf(asset, agency) === 'Metadata' ? 'Missing: Title' : '',
     filenameRuleIssues: () => [],
     assetCanUploadToAgency: (asset: AssetRecord, agency: string) => statusOf(asset, agency) !== 'Not eligible',
     getSelectedUploadTargets: () => AGENCIES,
@@ -71,7 +75,7 @@ test('what is ready and connected is queued; the closing message names the rest'
   button('upload-now').click();
   await vi.waitFor(() => expect(toasts).toHaveLength(1));
   expect(toasts).toEqual([
-    '1/2 selected items moved to the upload queue. Skipped: Pond5: not connected; Dreamstime: incomplete metadata.',
+    '1/2 selected items moved to the upload queue. 1 was left out at Dreamstime: Missing: Title. 1 was left out at Pond5: not connected.',
   ]);
   expect(scheduleUploadJobs.mock.calls).toEqual([[{ files: [{ sourcePath: '/a.jpg', agencies: ['Shutterstock'] }] }]]);
 });

@@ -6,7 +6,7 @@ import { element } from '../../runtime/elements.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { createDateDialog } from './date-dialog.ts';
 import { reasonOf } from './entry-texts.ts';
-import { type SkippedAgencies, skippedReason, skippedSentence } from './skipped-agencies.ts';
+import { createLeftOut, type LeftOut } from './left-out.ts';
 import { ACTIVE_STAGES, createUploadLocks, includedFor, uploadableAssets } from './upload-locks.ts';
 
 /** One selected asset with the agencies to try. */
@@ -18,10 +18,11 @@ interface UploadRequestItem {
 interface UploadRequest {
   items: UploadRequestItem[];
   /** Also the assets that have no agency to go to. */
-  selectedCount: number;
+  selected: AssetRecord[];
 }
 
 const HOUR_MS = 3_600_000;
+const READING_MS = 15_000;
 
 /** The buttons "Upload now" and "Schedule upload" below the inspector's agency list. */
 export function initialize(context: WorkspaceContext): void {
@@ -33,6 +34,7 @@ export function initialize(context: WorkspaceContext): void {
 function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonElement; now: HTMLButtonElement }): void {
   const { actions, api, bindings, extensions, state } = context;
   const { showMoveToast } = bindings;
+  const translate = (text: string) => extensions.translateText?.(text) ?? text;
   let isBusy = false;
   let planned: UploadRequest | null = null;
   const locks = createUploadLocks(context, buttons, () => isBusy);
@@ -93,8 +95,23 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
         return { asset, agencies: [...targets].filter((agency) => bindings.assetCanUploadToAgency(asset, agency)) };
       })
       .filter(({ agencies }) => agencies.length > 0);
-    if (items.length === 0) throw new Error(ui('None of the selected agencies are enabled for these assets.'));
-    return { items, selectedCount: assets.length };
+    if (items.length === 0) {
+      const reasons = notedReasons(assets).sentences().trim();
+      throw new Error(reasons || ui('None of the selected agencies are enabled for these assets.'));
+    }
+    return { items, selected: assets };
+  }
+
+  /** What keeps the assets from agencies that take part; a tick that the user has taken away needs no word. */
+  function notedReasons(assets: readonly AssetRecord[]): LeftOut {
+    const leftOut = createLeftOut(translate);
+    for (const asset of assets) {
+      for (const agency of includedFor(context, asset)) {
+        const reason = bindings.isDeselected(asset, agency) ? '' : bindings.statusReason(asset, agency);
+        if (reason) leftOut.add(agency, reason);
+      }
+    }
+    return leftOut;
   }
 
   function countRows({ items }: UploadRequest): HTMLElement[] {
@@ -110,25 +127,27 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
   }
 
   /** Answers false when nothing was decided about the assets. */
-  async function send({ items, selectedCount }: UploadRequest, time: Date | null): Promise<boolean> {
+  async function send({ items, selected }: UploadRequest, time: Date | null): Promise<boolean> {
     isBusy = true;
     locks.apply();
-    const skipped: SkippedAgencies = new Map();
+    const leftOut = notedReasons(selected);
     const plan = time ? { scheduledAt: time.toISOString(), batchId: crypto.randomUUID() } : {};
     try {
-      const files = withoutConflicts(await filesToQueue(items, skipped));
+      const files = withoutConflicts(await filesToQueue(items, leftOut));
       const named = files.map(({ asset, agencies }) => ({ sourcePath: asset.path, agencies }));
       const scheduled = files.length > 0 ? await api.scheduleUploadJobs({ files: named, ...plan }) : [];
-      for (const [index, { refusal }] of scheduled.entries()) {
-        if (refusal) console.warn(`Could not queue ${files[index]?.asset.name}:`, refusal);
-      }
+      for (const { agency, reason } of scheduled.flatMap(({ refusals }) => refusals)) leftOut.add(agency, reason);
       const queued = scheduled.filter(({ jobs }) => jobs.length > 0).length;
       actions.renderGrid();
       void extensions.refreshFerlaneUploadQueue?.();
       const text = time
-        ? ui`${queued}/${selectedCount} selected items added to the scheduled upload queue.`
-        : ui`${queued}/${selectedCount} selected items moved to the upload queue.`;
-      showMoveToast(`${text}${skippedSentence(skipped)}`);
+        ? ui`${queued}/${selected.length} selected items added to the scheduled upload queue.`
+        : ui`${queued}/${selected.length} selected items moved to the upload queue.`;
+      const isHeld = time === null && queued > 0 && (await api.getUploadsPaused());
+      const pause = isHeld ? ` ${translate(ui('Uploads are paused: they wait until you resume.'))}` : '';
+      const reasons = pause + leftOut.sentences();
+      // Both in the page's language: a message of several texts is not translated when it is shown.
+      showMoveToast(reasons ? `${translate(text)}${reasons}` : text, reasons ? READING_MS : undefined);
       return true;
     } catch (error) {
       showMoveToast(reasonOf(error, ui('Could not add the upload.')));
@@ -139,27 +158,19 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     }
   }
 
-  /** Each asset with its agencies that are ready and connected; the others are noted with their reasons. */
-  async function filesToQueue(
-    items: readonly UploadRequestItem[],
-    skipped: SkippedAgencies,
-  ): Promise<UploadRequestItem[]> {
+  /** Each asset with its agencies that are ready and connected. */
+  async function filesToQueue(items: readonly UploadRequestItem[], leftOut: LeftOut): Promise<UploadRequestItem[]> {
     const jobs = await api.getUploadJobs({ stages: ACTIVE_STAGES });
     const active = new Set(jobs.map(({ sourcePath, agency }) => `${sourcePath}\0${agency}`));
     const judged = items.map(({ asset, agencies }) => {
-      const statuses = new Map(agencies.map((agency) => [agency, bindings.agencyDeliveryStatus(asset, agency)]));
       const isReady = (agency: string) =>
-        statuses.get(agency) === 'To upload' && !active.has(`${asset.path}\0${agency}`);
-      return { asset, statuses, ready: agencies.filter(isReady) };
+        bindings.agencyDeliveryStatus(asset, agency) === 'To upload' && !active.has(`${asset.path}\0${agency}`);
+      return { asset, ready: agencies.filter(isReady) };
     });
     const unconnected = await unconnectedOf(judged);
-    return judged.map(({ asset, statuses, ready }) => {
+    return judged.map(({ asset, ready }) => {
       const missing = unconnected.get(asset.isVideo === true);
-      for (const agency of ready) if (missing?.has(agency)) skipped.set(agency, ui('not connected'));
-      for (const [agency, status] of statuses) {
-        const reason = skippedReason(status);
-        if (!ready.includes(agency) && !skipped.has(agency) && reason) skipped.set(agency, reason);
-      }
+      for (const agency of ready) if (missing?.has(agency)) leftOut.add(agency, ui('not connected'));
       return { asset, agencies: ready.filter((agency) => !missing?.has(agency)) };
     });
   }

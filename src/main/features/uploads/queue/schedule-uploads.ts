@@ -37,22 +37,29 @@ export function createScheduling(dependencies: SchedulingDependencies) {
     requireLibrary();
     const inTurn = createSlots(CHECKS_AT_ONCE);
     const known: KnownConnections = new Map();
-    const check = (file: RequestedFile) => inTurn(() => requireSendable(file, known)).then(() => '', errorText);
+    const check = ({ sourcePath, agencies }: RequestedFile) =>
+      Promise.all(
+        agencies.map((agency) => inTurn(() => requireSendable(sourcePath, agency, known)).then(() => '', errorText)),
+      );
     const refusals = await Promise.all(files.map(check));
 
     const library = requireLibrary();
     const schedule = ({ sourcePath, agencies }: RequestedFile, index: number): ScheduledFile => {
-      const refusal = refusals[index];
-      if (refusal) return { jobs: [], refusal };
-      try {
-        // The queue takes only what the library holds as "To upload"; until now that was derived.
-        library.changeStatuses(sourcePath, Object.fromEntries(agencies.map((agency) => [agency, READY])));
-        return { jobs: library.scheduleUploadJobs(sourcePath, agencies, scheduledAt, batchId), refusal: '' };
-      } catch (error) {
-        // The library itself has failed, as on a full disk: nothing at all is queued.
-        if (errorCode(error).startsWith('SQLITE_')) throw error;
-        return { jobs: [], refusal: errorText(error) };
+      const result: ScheduledFile = { jobs: [], refusals: [] };
+      for (const [place, agency] of agencies.entries()) {
+        const refusal = refusals[index]?.[place];
+        try {
+          if (refusal) throw new Error(refusal);
+          // The queue takes only what the library holds as "To upload"; until now that was derived.
+          library.changeStatuses(sourcePath, { [agency]: READY });
+          result.jobs.push(...library.scheduleUploadJobs(sourcePath, [agency], scheduledAt, batchId));
+        } catch (error) {
+          // The library itself has failed, as on a full disk: nothing at all is queued.
+          if (errorCode(error).startsWith('SQLITE_')) throw error;
+          result.refusals.push({ agency, reason: errorText(error) });
+        }
       }
+      return result;
     };
     const scheduled = library.inOneCommit(() => files.map(schedule));
     files.forEach((file, index) => {
@@ -62,21 +69,21 @@ export function createScheduling(dependencies: SchedulingDependencies) {
   };
 
   /** What the library alone cannot tell. */
-  async function requireSendable({ sourcePath, agencies }: RequestedFile, known: KnownConnections): Promise<void> {
-    const names = await unconnectedAgencies(sourcePath, agencies, known);
-    if (names.length > 0) throw new Error(ui`Not connected: ${names.join(', ')}. Connect in Agency settings first.`);
-    if (agencies.includes(GETTY)) {
+  async function requireSendable(sourcePath: string, agency: string, known: KnownConnections): Promise<void> {
+    const names = await unconnectedAgencies(sourcePath, [agency], known);
+    if (names.length > 0) throw new Error(ui`Not connected: ${agency}. Connect in Agency settings first.`);
+    if (agency === GETTY) {
       const metadata = requireLibrary().getUploadPreflightInfo(sourcePath, GETTY)?.metadata ?? {};
       await requireGettyKeywords(metadata, dependencies.getGettyKeywordLibrary());
     }
-    for (const agency of agencies) await measurePreview({ sourcePath, agency }, dependencies.inspectAsset);
+    await measurePreview({ sourcePath, agency }, dependencies.inspectAsset);
   }
 
-  function log({ sourcePath, agencies }: RequestedFile, found: ScheduledFile | undefined, time?: string): void {
-    const { jobs = [], refusal: reason = '' } = found ?? {};
+  function log({ sourcePath }: RequestedFile, found: ScheduledFile | undefined, time?: string): void {
+    const { jobs = [], refusals = [] } = found ?? {};
     const filename = basename(sourcePath);
-    if (reason) uploadLog('warn', 'queue.add-rejected', { filename, agencies, reason });
-    if (reason) return;
+    for (const { agency, reason } of refusals) uploadLog('warn', 'queue.add-rejected', { filename, agency, reason });
+    if (jobs.length === 0) return;
     uploadLog('info', time === undefined ? 'queue.items-added' : 'queue.items-planned', {
       filename,
       count: jobs.length,

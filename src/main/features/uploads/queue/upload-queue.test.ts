@@ -421,9 +421,9 @@ it('queues by one commit all that can go, and tells why the rest cannot', async 
   const files = [first, second, third].map((sourcePath) => ({ sourcePath, agencies: [AGENCY] }));
   const inOneCommit = vi.spyOn(library, 'inOneCommit');
   expect(await queue.handlers.scheduleUploadJobs(caller, { files })).toEqual([
-    { jobs: [{ id: 1, agency: AGENCY, stage: 'waiting' }], refusal: '' },
-    { jobs: [], refusal: `${AGENCY} is not ready to upload.` },
-    { jobs: [{ id: 2, agency: AGENCY, stage: 'waiting' }], refusal: '' },
+    { jobs: [{ id: 1, agency: AGENCY, stage: 'waiting' }], refusals: [] },
+    { jobs: [], refusals: [{ agency: AGENCY, reason: `${AGENCY} is not ready to upload.` }] },
+    { jobs: [{ id: 2, agency: AGENCY, stage: 'waiting' }], refusals: [] },
   ]);
   expect(inOneCommit).toHaveBeenCalledTimes(1);
   expect(queue.logged).toEqual(['queue.items-added', 'queue.add-rejected', 'queue.items-added']);
@@ -447,9 +447,15 @@ it('tells the page why a file cannot be queued', async () => {
   const [sourcePath = ''] = photos();
   const files = [{ sourcePath, agencies: [AGENCY, 'Pond5'] }];
   expect(await queue.handlers.scheduleUploadJobs(caller, { files })).toEqual([
-    { jobs: [], refusal: `Not connected: ${AGENCY}, Pond5. Connect in Agency settings first.` },
+    {
+      jobs: [],
+      refusals: [AGENCY, 'Pond5'].map((agency) => ({
+        agency,
+        reason: `Not connected: ${agency}. Connect in Agency settings first.`,
+      })),
+    },
   ]);
-  expect(queue.logged).toEqual(['queue.add-rejected']);
+  expect(queue.logged).toEqual(['queue.add-rejected', 'queue.add-rejected']);
   expect(jobs()).toEqual([]);
   const check = (path: string) => queue.handlers.preflightUploadItem(caller, { sourcePath: path, agency: AGENCY });
   expect(await check(sourcePath)).toMatchObject({ ok: true, fileReadable: true, filename: 'photo_1.jpg' });

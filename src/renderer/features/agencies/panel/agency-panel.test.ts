@@ -74,10 +74,10 @@ function choose(agency: string, status: DeliveryStatus): void {
   select.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-test('what is ready is ticked until the user chooses; only real choices are kept', () => {
+test('ticks follow readiness but where the user has set them; a server of the user’s own waits for words', () => {
   const asset = photo('a.jpg', {}, { metadata: {} });
   const { context, select } = open([asset, photo('b.jpg')]);
-  expect(ticked()).toEqual(['My server']);
+  expect(ticked()).toEqual([]);
   asset.metadata = metadata;
   select(0);
   expect(ticked()).toEqual(['Shutterstock', 'Adobe Stock', 'Pond5', 'My server']);
@@ -86,10 +86,11 @@ test('what is ready is ticked until the user chooses; only real choices are kept
   // The other window has ticked something meanwhile.
   localStorage.setItem('ferlane.uploadTargets', '{"/b.jpg":["Pond5"]}');
   tick('Pond5');
-  expect(context.state.delivery.uploadTargets).toEqual({
-    '/a.jpg': ['Shutterstock', 'Adobe Stock', 'My server'],
-    '/b.jpg': ['Pond5'],
-  });
+  expect(context.state.delivery.uploadTargets).toEqual({ '/a.jpg': ['-Pond5'], '/b.jpg': ['Pond5'] });
+  expect(ticked()).toEqual(['Shutterstock', 'Adobe Stock', 'My server']);
+  asset.metadata = {};
+  select(0);
+  expect(ticked()).toEqual([]);
   select(1);
   expect(ticked()).toEqual(['Pond5']);
 });

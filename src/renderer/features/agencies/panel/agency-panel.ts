@@ -12,7 +12,13 @@ import type { AgencyPanel, DeliveryRules } from '../delivery-rules-types.ts';
 import { type AgencyRow, createAgencyRow, type RowFacts } from './agency-row.ts';
 import { createMissingBox } from './missing-metadata.ts';
 import { createStatusChoice } from './status-choice.ts';
-import { changeUploadTargets, readUploadTargets, UPLOAD_TARGETS_STORAGE_KEY } from './upload-targets.ts';
+import {
+  changeUploadTargets,
+  choiceAt,
+  readUploadTargets,
+  UPLOAD_TARGETS_STORAGE_KEY,
+  withChoice,
+} from './upload-targets.ts';
 
 const NEVER_CHOSEN: ReadonlySet<DeliveryStatus> = new Set(['Not eligible', 'Exclusive lock']);
 
@@ -39,10 +45,19 @@ export function createAgencyPanel(
 
   function targetsOf(asset: AssetRecord, included: readonly string[]): Set<string> {
     const chosen = delivery.uploadTargets[assetKey(asset)];
-    if (chosen) return new Set(included.filter((agency) => chosen.includes(agency)));
-    const ready = included.filter((agency) => rules.agencyDeliveryStatus(asset, agency) === 'To upload');
-    const exclusive = ready.length > 1 ? rules.exclusiveAgencyNames() : [];
-    return new Set(ready.filter((agency) => !exclusive.includes(agency)));
+    const choices = new Map(included.map((agency) => [agency, choiceAt(chosen, agency)]));
+    const exclusive = rules.exclusiveAgencyNames();
+    const hasWords = isMetadataReady(asset);
+    const ready = included.filter(
+      (agency) =>
+        choices.get(agency) === undefined &&
+        rules.agencyDeliveryStatus(asset, agency) === 'To upload' &&
+        // These take files without words: only the user knows whether that is meant.
+        (hasWords || !(rules.isUncheckedCustomAgency(agency) || exclusive.includes(agency))),
+    );
+    const ticked = included.filter((agency) => choices.get(agency));
+    const isAlone = ready.length + ticked.length === 1;
+    return new Set([...ticked, ...ready.filter((agency) => isAlone || !exclusive.includes(agency))]);
   }
 
   function canUpload(asset: AssetRecord, agency: string): boolean {
@@ -71,9 +86,6 @@ export function createAgencyPanel(
     const media = rules.agencyMediaEligibilityIssue(asset, agency);
     const [technical = ''] = rules.agencyTechnicalIssues(asset, agency);
     const blocker = rules.exclusiveBlockerMessage(asset, agency);
-    const country = rules.gettyLocationMissing(asset, agency)
-      ? ui('Getty Images / iStock requires a country in the Location field.')
-      : '';
     const isStatusLocked = filename || media !== '' || blocker !== '';
     const isTickLocked = isStatusLocked || technical !== '';
     return {
@@ -84,7 +96,7 @@ export function createAgencyPanel(
       isPartlyTicked: false,
       reason: filename
         ? ui('Filename does not meet this agency’s requirements.')
-        : media || technical || country || blocker,
+        : rules.statusReason(asset, agency) || media || technical,
       isTickLocked,
       isStatusLocked,
     };
@@ -150,28 +162,30 @@ export function createAgencyPanel(
 
   function changeTargets(agency: string, isTicked: boolean): void {
     const assets = shownAssets();
-    const changes = new Map<AssetKey, Set<string>>();
+    const changes = new Map<AssetKey, string[]>();
     const messages = new Set<string>();
     for (const asset of assets.length > 1 ? assets.filter((each) => canUpload(each, agency)) : assets) {
-      const targets = targetsOf(asset, includedAgencies(asset));
-      if (isTicked) for (const message of tickAlone(targets, agency)) messages.add(message);
-      else targets.delete(agency);
-      changes.set(assetKey(asset), targets);
+      const key = assetKey(asset);
+      let choices = withChoice(delivery.uploadTargets[key], agency, isTicked);
+      const excluded = isTicked ? excludedBy(targetsOf(asset, includedAgencies(asset)), agency) : [];
+      for (const { other, message } of excluded) {
+        choices = withChoice(choices, other, false);
+        messages.add(message);
+      }
+      changes.set(key, choices);
     }
     changeUploadTargets(delivery, changes);
     for (const message of messages) bindings.showMoveToast(message);
     actions.renderAgencies();
   }
 
-  /** Ticks the agency and unticks those that exclude each other with it; answers why. */
-  function tickAlone(targets: Set<string>, agency: string): string[] {
+  /** The ticked agencies that cannot have a file together with this one, and why. */
+  function excludedBy(targets: ReadonlySet<string>, agency: string): { other: string; message: string }[] {
     const isAlone = (name: string) => isExclusive(name, delivery.agencyInclusion[name]?.exclusive);
     const excluded = [...targets].filter((other) => other !== agency && (isAlone(agency) || isAlone(other)));
-    for (const other of excluded) targets.delete(other);
-    targets.add(agency);
     return excluded.map((other) => {
       const conflict = selectionMessage(isAlone(agency) ? [agency, other] : [other, agency]);
-      return `${conflict} ${other} was deselected.`;
+      return { other, message: `${conflict} ${other} was deselected.` };
     });
   }
 
@@ -193,6 +207,7 @@ export function createAgencyPanel(
 
   return {
     getSelectedUploadTargets: targetsOf,
+    isDeselected: (asset, agency) => choiceAt(delivery.uploadTargets[assetKey(asset)], agency) === false,
     assetCanUploadToAgency: canUpload,
     renderAgenciesBase() {
       const list = document.querySelector('#delivery-panel.active #agency-list');

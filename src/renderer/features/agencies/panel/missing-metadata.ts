@@ -21,9 +21,10 @@ export function createMissingBox(rules: DeliveryRules): MissingBox {
   }
 
   function refusal(asset: AssetRecord, agency: string): string {
-    if (!['Not eligible', 'Exclusive lock'].includes(rules.agencyDeliveryStatus(asset, agency))) return '';
-    const issues = [rules.agencyMediaEligibilityIssue(asset, agency), rules.exclusiveBlockerMessage(asset, agency)];
-    return issues.find(Boolean) || (rules.filenameRuleIssues(asset, agency)[0]?.reason ?? '');
+    const [filename] = rules.filenameRuleIssues(asset, agency);
+    const isAboutWords = rules.agencyDeliveryStatus(asset, agency) === 'Metadata' && !filename;
+    // Missing words are listed below.
+    return isAboutWords ? '' : rules.statusReason(asset, agency);
   }
 
   return {

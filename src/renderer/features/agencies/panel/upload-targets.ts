@@ -6,7 +6,28 @@ export const UPLOAD_TARGETS_STORAGE_KEY = 'ferlane.uploadTargets';
 
 export type UploadTargets = WorkspaceState['delivery']['uploadTargets'];
 
-/** The agencies that the user has ticked, by asset. Assets without an entry have none of the user's choice. */
+const OTHERS = '*';
+
+/** Whether the user has ticked an agency by hand, or taken its tick away; undefined where neither was done. */
+export function choiceAt(choices: readonly string[] | undefined, agency: string): boolean | undefined {
+  if (!choices) return undefined;
+  const known = withSigns(choices);
+  if (known.includes(`+${agency}`)) return true;
+  return known.includes(`-${agency}`) || known.includes(`-${OTHERS}`) ? false : undefined;
+}
+
+export function withChoice(choices: readonly string[] | undefined, agency: string, isTicked: boolean): string[] {
+  const others = withSigns(choices ?? [`+${agency}`]).filter((choice) => choice.slice(1) !== agency);
+  return [...others, `${isTicked ? '+' : '-'}${agency}`];
+}
+
+/** Earlier versions stored the names of all ticked agencies: the others had no tick. */
+function withSigns(choices: readonly string[]): readonly string[] {
+  const isSigned = choices.length > 0 && choices.every((choice) => /^[+-]/.test(choice));
+  return isSigned ? choices : [...choices.map((name) => `+${name}`), `-${OTHERS}`];
+}
+
+/** The user's own ticks, by asset: "+Pond5", "-Dreamstime". Ask `choiceAt` for them. */
 export function readUploadTargets(): UploadTargets {
   const stored = Object.entries(readStoredRecord(UPLOAD_TARGETS_STORAGE_KEY));
   return Object.fromEntries(stored.filter((entry): entry is [string, string[]] => Array.isArray(entry[1])));

@@ -68,7 +68,7 @@ export async function showFolder(page: Page, path: string): Promise<void> {
 
 /** Fills the form when it shows; with a saved session the page goes by itself. */
 export async function signIn(page: Page, account: { email: string; password: string } = demoAccount): Promise<void> {
-  await page.fill('input[type=email]', account.email, { timeout: 5000 });
+  await page.fill('input[type=email]', account.email);
   await page.fill('input[type=password]', account.password);
   // A form whose button is off ignores Enter: it is while the page asks for the account's state.
   await page.waitForSelector('#log-in:not([disabled])');

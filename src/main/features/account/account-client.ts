@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { isRecord } from '../../../shared/values.ts';
 import { readLimited } from '../../platform/read-limited.ts';
 import { AccountError, isTransient, refusal } from './account-error.ts';
@@ -11,6 +12,8 @@ const tooLarge = () => new Error('The answer is too large.');
 const SLOWEST_BYTES_PER_MS = 25;
 /** The server was never reached. */
 const UNREACHED = ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH'];
+/** The server had let go of a connection that was kept for the next request. */
+const HUNG_UP = ['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE'];
 
 interface Dependencies {
   /** Ferlane's server, for example "https://ferlane.example". */
@@ -62,7 +65,13 @@ export function createAccountClient({ origin, fetchImpl }: Dependencies): Accoun
       for (const [name, value] of Object.entries(query)) address.searchParams.set(name, value);
       const allHeaders = new Headers(bearer(token));
       for (const [name, value] of Object.entries(headers)) allHeaders.set(name, value);
-      return fetchImpl(address, { headers: allHeaders, redirect: 'error', ...(signal && { signal }) });
+      const ask = () => fetchImpl(address, { headers: allHeaders, redirect: 'error', ...(signal && { signal }) });
+      return ask().catch(async (error) => {
+        if (!HUNG_UP.includes(systemCode(error))) throw error;
+        // Other kept connections may have ended as well; their news has come by the next turn.
+        await nextTurn();
+        return ask();
+      });
     },
   };
 }

@@ -7,12 +7,13 @@ test('a download begins anew when the server has just let go of the connection k
   const known = new WeakSet();
   let hasHungUp = false;
   const server = createServer((request, response) => {
-    if (known.has(request.socket) && !hasHungUp) {
-      hasHungUp = true;
-      return request.socket.destroy();
-    }
+    const isKept = known.has(request.socket);
     known.add(request.socket);
-    response.end('words');
+    if (!isKept || hasHungUp) response.end('words');
+    else {
+      hasHungUp = true;
+      request.socket.destroy();
+    }
   });
   await new Promise<void>((resolve) => void server.listen(0, '127.0.0.1', resolve));
   onTestFinished(() => void server.close());

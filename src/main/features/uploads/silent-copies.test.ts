@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { hashFile } from '../../platform/hash-file.ts';
+import { tag, tagsOf } from '../metadata/media.fixture.ts';
 import { createSilentCopies } from './silent-copies.ts';
 
 const disks = vi.hoisted(() => ({ free: {} as Record<string, number> }));
@@ -38,6 +39,13 @@ const streams = [
   'title=Port',
 ];
 execFileSync('ffmpeg', ['-v', 'error', ...streams, film]);
+const tags = {
+  'XMP-dc:Subject': 'boat',
+  'Keys:Make': 'Nikon',
+  'Keys:GPSCoordinates': '52.1, 4.3, 0',
+  'UserData:Model': 'Z 9',
+};
+tag(film, ...Object.entries(tags).map(([name, value]) => `${name}=${value}`));
 const original = await hashFile(film);
 
 const retained: string[] = [];
@@ -50,7 +58,7 @@ const create = () =>
     locateFfmpeg,
   });
 
-test('the sound goes, picture and title stay; the copy is made once', async () => {
+test('the sound goes; picture, words, place and camera stay; the copy is made once', async () => {
   const copies = create();
   const [copy, same] = await Promise.all([1, 2].map(() => copies.createSilentVideoUploadCopy(film, original)));
   expect(same).toBe(copy);
@@ -65,6 +73,10 @@ test('the sound goes, picture and title stay; the copy is made once', async () =
     copy?.path ?? '',
   ];
   expect(execFileSync('ffprobe', probe, { encoding: 'utf8' }).trim().split('\n')).toEqual(['video', 'Port']);
+  const [before, after] = [film, copy?.path ?? ''].map(tagsOf);
+  const names = ['XMP-dc:Subject', 'Keys:Make', 'Keys:GPSCoordinates', 'UserData:Model', 'ItemList:Title'];
+  expect(names.map((name) => after?.[name])).toEqual(names.map((name) => before?.[name] ?? 'missing'));
+  execFileSync('ffmpeg', ['-v', 'error', '-xerror', '-i', copy?.path ?? '', '-f', 'null', '-']);
 
   expect(await create().createSilentVideoUploadCopy(film, original)).toEqual(copy);
   expect(locateFfmpeg).toHaveBeenCalledTimes(1);

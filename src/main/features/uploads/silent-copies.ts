@@ -10,6 +10,7 @@ import type { Library } from '../../persistence/operations.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { hashFile } from '../../platform/hash-file.ts';
 import { chooseBuildVolume } from './build-volume.ts';
+import { carryTags } from './film-tags.ts';
 import { createFoldersBesideSources } from './folders-beside-sources.ts';
 import { type UploadCopy, UploadCopyError } from './upload-copy.ts';
 
@@ -136,12 +137,12 @@ async function copyWithoutSound(
   const streams = ['-map', '0:v:0', '-c:v', 'copy', '-an', '-sn', '-dn', '-map_metadata', '0', '-map_chapters', '0'];
   const input = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...filmInput(source)];
   await runProgram(ffmpeg, [...input, ...streams, path], { maxOutputBytes: 4 * 1024 * 1024, signal });
-  const size = await filledSize(path);
-  if (size === 0) throw new Error(ui('FFmpeg created an empty video copy.'));
+  if ((await filledSize(path)) === 0) throw new Error(ui('FFmpeg created an empty video copy.'));
+  await carryTags(source, path);
   if ((await hashFile(source, signal)) !== sourceFingerprint) {
     throw new Error(ui('Source video changed while preparing the upload copy.'));
   }
-  return { directory, path, size, fingerprint: await hashFile(path, signal) };
+  return { directory, path, size: await filledSize(path), fingerprint: await hashFile(path, signal) };
 }
 
 /** 0 for anything but a file. */

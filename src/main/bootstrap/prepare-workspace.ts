@@ -1,6 +1,5 @@
 import type { DictionaryPaths } from '../dictionaries/dictionary-paths.ts';
 import type { DictionaryProgress, DictionarySync, DictionarySyncResult } from '../dictionaries/dictionary-sync.ts';
-import { PATIENCE_MS } from '../features/account/account-service.ts';
 import type { PrepareWorkspace } from '../features/account/types.ts';
 
 interface Dependencies {
@@ -13,8 +12,8 @@ interface Dependencies {
 const unverified = ['bad-signature', 'invalid-manifest', 'bad-download'];
 
 /**
- * Between sign-in and workspace: brings the dictionaries in. Those installed earlier will do: with them the work
- * begins as soon as the server keeps silent, and what it still sends is taken over when it has come.
+ * Between sign-in and workspace: brings the dictionaries in. With those installed earlier the work begins at once, and
+ * new ones are taken over when they have come.
  */
 export function createPrepareWorkspace(dependencies: Dependencies): PrepareWorkspace {
   const { sync, dictionaryPaths, refreshSuggestionServices } = dependencies;
@@ -34,21 +33,12 @@ export function createPrepareWorkspace(dependencies: Dependencies): PrepareWorks
   };
 
   return async ({ report }) => {
-    let goOn = () => {};
-    const silence = new Promise<void>((resolve) => {
-      goOn = resolve;
-    });
-    const patience = setTimeout(goOn, PATIENCE_MS);
-    onProgress = ({ label, percent }) => {
-      patience.refresh();
-      report({ label, percent });
-    };
+    onProgress = ({ label, percent }) => report({ label, percent });
     running ??= bringIn().finally(() => {
       running = null;
     });
     const syncing = running;
-    await (isComplete() ? Promise.race([syncing, silence]) : syncing);
-    clearTimeout(patience);
+    if (!isComplete()) await syncing;
     onProgress = () => {};
     if (isComplete()) return { ready: true };
     const { status, errors } = await syncing;

@@ -49,7 +49,7 @@ test.each([
   expect(report).toHaveBeenCalledWith({ label: 'Keyword model', percent: 50 });
 });
 
-test('with all dictionaries there, a server that keeps silent holds up nobody; what it sends later is taken over', async () => {
+test('with all dictionaries there nobody waits for the server; what it sends later is taken over', async () => {
   vi.useFakeTimers();
   const refreshSuggestionServices = vi.fn();
   const report = vi.fn();
@@ -71,7 +71,7 @@ test('with all dictionaries there, a server that keeps silent holds up nobody; w
   expect([await waitedFor(59_000), await waitedFor(1000)]).toEqual([0, 2]);
   report.mockClear();
   refreshSuggestionServices.mockClear();
-  expect([await waitedFor(2900), await waitedFor(3000)]).toEqual([0, 2]);
+  expect([await waitedFor(0), await waitedFor(0)]).toEqual([1, 1]);
   expect(refreshSuggestionServices).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(refreshSuggestionServices).toHaveBeenCalledExactlyOnceWith({ resetEmbeddingCache: true });

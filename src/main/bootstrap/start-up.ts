@@ -41,6 +41,10 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   await media.assets.settleInterruptedMoves();
   void media.assets.finishInterruptedWrites();
   if (isShuttingDown()) return;
+  // Both servers are asked at the same time: silence is waited for only once.
+  const restored = services.account.restore();
+  // Whoever starts the login window hears of it.
+  restored.catch(() => {});
   const { blocked } = await services.updateGate.run();
   if (blocked || isShuttingDown()) return;
 
@@ -50,7 +54,7 @@ export async function startUp({ desktop, services, userData, isShuttingDown, rea
   restoreFolderLists(services.preferences.getSettings(), library);
   services.showMenus();
   services.keywords.start();
-  const started = accountWindows.start();
+  const started = accountWindows.start(restored);
   // Not before: between the update window and the login window there is none, and that is no reason to quit.
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit();

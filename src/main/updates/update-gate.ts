@@ -2,7 +2,9 @@ import type { Desktop, DesktopWindow } from '../../desktop/types.ts';
 import type { Handlers } from '../../shared/bridge/method.ts';
 import type { updateBridge } from '../../shared/bridge/update.ts';
 import type { UpdateState, UpdateStatus } from '../../shared/records/update.ts';
+import { PATIENCE_MS } from '../features/account/account-service.ts';
 import { type Caller, isFromPage } from '../ipc/caller.ts';
+import { pause } from '../platform/pause.ts';
 import { openSmallWindow, pageUrl } from '../windows/small-window.ts';
 import type { UpdateService } from './update-service.ts';
 
@@ -20,6 +22,8 @@ export interface UpdateGate {
    */
   run(): Promise<{ blocked: boolean }>;
 }
+
+const silence = () => pause(PATIENCE_MS).then(() => ({ status: 'silent' }));
 
 export function createUpdateGate(dependencies: Dependencies): UpdateGate {
   const { app, messages, appRoot, service, getLanguage = () => 'en' } = dependencies;
@@ -64,7 +68,8 @@ export function createUpdateGate(dependencies: Dependencies): UpdateGate {
 
   return {
     run: async () => {
-      const { status } = await service.check();
+      // What a slower answer has to offer is there at the next start.
+      const { status } = await Promise.race([service.check(), silence()]);
       if (isQuitting || (status !== 'required' && status !== 'available')) return answer(false);
       isRequired = status === 'required';
       showWindow();

@@ -33,8 +33,8 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
   /** The workspace has been opened for the signed-in user. */
   let isUnlocked = false;
   let isLocking = false;
-  /** The login window shows its start-up view; account changes decide nothing meanwhile. */
-  let isLoading = false;
+  /** The program starts, or the login window shows its start-up view; account changes decide nothing meanwhile. */
+  let isLoading = true;
   let isPreparing = false;
   let isQuitting = false;
   let stage: LoginStage = 'session';
@@ -178,11 +178,13 @@ export function createAccountWindows(dependencies: Dependencies): AccountWindows
     isClosing: () => isLocking || isQuitting,
     showLogin,
     changed,
-    start: async () => {
+    start: async (restored = service.restore()) => {
       isLoading = true;
       enter('session');
       showLogin();
-      await service.restore().catch((error) => console.warn('Unable to restore the session:', error.message));
+      await restored.catch((error) => console.warn('Unable to restore the session:', error.message));
+      // The user may have read long about an update meanwhile.
+      await service.confirmSession();
       isLoading = false;
       changed(service.status());
     },

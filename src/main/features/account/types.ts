@@ -29,8 +29,8 @@ export interface AccountService {
 
 /** The login window, the way from sign-in to the workspace, and back when the session ends. */
 export interface AccountWindows {
-  /** Answers once the saved session has been checked; what follows goes on by itself. */
-  start(): Promise<void>;
+  /** Answers once the saved session has been checked, which may have begun already; what follows goes on by itself. */
+  start(restored?: Promise<unknown>): Promise<void>;
   showLogin(): void;
   /** Receives every change of the account service. */
   changed(state: AccountState): void;

@@ -11,6 +11,13 @@ export function selectedAssets({ assets, selection }: Pick<WorkspaceState, 'asse
   return [...selection.indexes].flatMap((index) => assets.items[index] ?? []);
 }
 
+/** What the inspector is about: all selected assets, or the shown one. */
+export function shownAssets(state: Pick<WorkspaceState, 'assets' | 'selection'>): AssetRecord[] {
+  const selected = selectedAssets(state);
+  const shown = activeAsset(state);
+  return selected.length > 1 ? selected : shown ? [shown] : [];
+}
+
 /** How many of the chosen assets the search or the filters hide. */
 export function countHidden(chosen: readonly AssetRecord[], visible: readonly AssetRecord[]): number {
   const shown = new Set(visible);

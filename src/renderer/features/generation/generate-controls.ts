@@ -1,8 +1,7 @@
-import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
-import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
+import { activeAsset, shownAssets } from '../../state/selected-assets.ts';
 import { createEditorLock } from './editor-lock.ts';
 import type { GenerationStates } from './generation-states.ts';
 import { renderGenerationSummary } from './stage-summary.ts';
@@ -18,13 +17,6 @@ export interface GenerateControls {
   refreshSoon(): void;
   /** While the inspector is filled anew, its controls are as they would be without a generation. */
   whileUnlocked(render: () => void): void;
-}
-
-/** What a click would generate for: all selected assets, or the shown one. */
-export function selectedGenerationAssets({ state }: Pick<WorkspaceContext, 'state'>): AssetRecord[] {
-  const selected = selectedAssets(state);
-  const shown = activeAsset(state);
-  return selected.length > 1 ? selected : shown ? [shown] : [];
 }
 
 /** The "Generate metadata" button with its feedback line; they always speak of the shown asset. */
@@ -60,7 +52,7 @@ export function createGenerateControls(
     if (isBusy) lock.lock();
     else lock.unlock();
 
-    const targets = selectedGenerationAssets(context);
+    const targets = shownAssets(state);
     const isAvailable = targets.some((asset) => !asset.unavailable && !states.isGenerating(asset));
     button.disabled = isBusy || !isAvailable;
     button.setAttribute('aria-busy', String(isBusy));

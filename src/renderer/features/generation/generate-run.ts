@@ -12,11 +12,11 @@ import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { activeAsset } from '../../state/selected-assets.ts';
+import { activeAsset, shownAssets } from '../../state/selected-assets.ts';
 import { controlById } from '../metadata/form/form-controls.ts';
 import { applyResult } from './apply-result.ts';
 import { runBoundedBatch } from './bounded-batch.ts';
-import { type GenerateControls, selectedGenerationAssets } from './generate-controls.ts';
+import type { GenerateControls } from './generate-controls.ts';
 import type { AssetGenerationState, GenerationStates } from './generation-states.ts';
 import { validate } from './settings/ai-settings.ts';
 
@@ -44,7 +44,7 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
 
   /** Null when the click ends here; the feedback line says why. */
   async function chooseAssets(): Promise<AssetRecord[] | null> {
-    const targets = selectedGenerationAssets(context);
+    const targets = shownAssets(state);
     const available = targets.filter((asset) => !asset.unavailable && !states.isGenerating(asset));
     if (available.length === 0) {
       const isGone = targets.every(({ unavailable }) => unavailable);
@@ -164,7 +164,7 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
     const assets = await chooseAssets();
     const items = assets && withSettings(assets);
     if (!items || items.length === 0) return;
-    const unavailable = selectedGenerationAssets(context).filter((asset) => asset.unavailable).length;
+    const unavailable = shownAssets(state).filter((asset) => asset.unavailable).length;
     const started = items.map((item) => ({ ...item, state: states.begin(item.asset) }));
     controls.refresh();
     await generateAll(started, unavailable);

@@ -3,9 +3,9 @@ import type { AiSettings } from '../../../shared/records/generation.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { pathKey } from '../../runtime/keys.ts';
-import { activeAsset } from '../../state/selected-assets.ts';
+import { activeAsset, shownAssets } from '../../state/selected-assets.ts';
 import { followOtherWindow } from './elsewhere.ts';
-import { createGenerateControls, selectedGenerationAssets } from './generate-controls.ts';
+import { createGenerateControls } from './generate-controls.ts';
 import { createGenerateClick } from './generate-run.ts';
 import { createGenerationStates } from './generation-states.ts';
 import { createGenerationHistory } from './history/generation-history.ts';
@@ -68,7 +68,7 @@ export function initialize(context: WorkspaceContext): void {
   const selectors = createSourceSelectors(context, {
     presets,
     sources,
-    targets: () => selectedGenerationAssets(context),
+    targets: () => shownAssets(state),
     onChange: () => actions.renderInspector(),
     openSettings: () => assetSettings.tab.click(),
   });

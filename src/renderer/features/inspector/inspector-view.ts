@@ -22,6 +22,13 @@ interface InspectorEditor {
   beginRename(asset: AssetRecord, host: HTMLElement): void;
 }
 
+/** What helps with the words of the shown asset follows them. */
+export function tellWordsShown({ extensions }: Pick<WorkspaceContext, 'extensions'>, asset: AssetRecord): void {
+  extensions.updateKeywordSuggestions?.(asset);
+  const detail = { path: assetKey(asset) };
+  window.dispatchEvent(new CustomEvent('ferlane:inspector-asset-rendered', { detail }));
+}
+
 /** Draws the inspector for the active asset. */
 export function createInspectorView(
   context: WorkspaceContext,
@@ -29,7 +36,7 @@ export function createInspectorView(
   editor: InspectorEditor,
   tellSelection: () => void,
 ): () => void {
-  const { actions, extensions, state } = context;
+  const { actions, state } = context;
   const showPreview = createInspectorPreview(context, deps);
   const requestDetails = createDetailsRequest(context, deps, editor.loadDetails, editor.showDetails);
 
@@ -58,10 +65,8 @@ export function createInspectorView(
     if (isVectorIllustrationAsset(asset) && isUnmarked) editor.markIllustration(asset);
     showTechnicalCard(asset);
 
-    extensions.updateKeywordSuggestions?.(asset);
     actions.renderAgencies();
-    const detail = { path: assetKey(asset) };
-    window.dispatchEvent(new CustomEvent('ferlane:inspector-asset-rendered', { detail }));
+    tellWordsShown(context, asset);
   }
 
   function renameActive(): void {

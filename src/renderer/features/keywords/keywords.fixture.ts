@@ -30,6 +30,7 @@ export function openKeywords(items: AssetRecord[], api: Partial<WorkspaceApi> = 
     getKeywordCompletions: async () => [],
     getKeywordSuggestions: async () => [],
     getGettyKeywordCompletions: async () => [],
+    validateGettyKeywords: async (metadata) => ({ metadata, issues: [], version: '' }),
     ...api,
   });
   const notices: Notice[] = [];

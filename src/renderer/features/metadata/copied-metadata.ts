@@ -1,4 +1,4 @@
-import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, GettyKeywordMapping } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
 import { itemsOf, textOf, trimmedText } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
@@ -8,6 +8,8 @@ import type { MetadataPatch } from './types.ts';
 /** The page's clipboard: values by metadata field, in the order in which they were copied. */
 export interface CopiedMetadata {
   fields: ReadonlyMap<string, unknown>;
+  /** Where the copied Getty keywords came from: a check asks for it. */
+  gettyKeywordMappings: readonly GettyKeywordMapping[];
   sourceName: string;
   /** "location", "delivery details": as it stands in buttons, toasts and questions. */
   label: string;
@@ -61,10 +63,10 @@ export function overwrites(asset: AssetRecord, { fields }: CopiedMetadata): bool
   });
 }
 
-export function pastePatch(asset: AssetRecord, { fields }: CopiedMetadata): MetadataPatch {
+export function pastePatch(asset: AssetRecord, { fields, gettyKeywordMappings }: CopiedMetadata): MetadataPatch {
   const patch: Record<string, unknown> = {};
   for (const [field, value] of fields) {
-    if (field === 'keywords') Object.assign(patch, structuredClone(value));
+    if (field === 'keywords') Object.assign(patch, structuredClone(value), { gettyKeywordMappings });
     else patch[field] = value;
   }
   const changesTitle = fields.has('title') || (fields.has('location') && asset.metadata?.editorial);

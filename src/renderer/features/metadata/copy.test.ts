@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
+import { issues } from '../../../shared/rules/getty-keywords.ts';
 import { createMetadataClipboard, initialize } from './copy.ts';
 import { openEditor, photo } from './editor.fixture.ts';
 
@@ -52,6 +53,16 @@ it('copies keywords of both kinds as two lines, and changes nothing when the use
   await page.clipboard.paste([items[1]]);
   expect(items[1]?.metadata?.keywords).toEqual(['x']);
   expect(page.saves).toEqual([]);
+});
+
+it('copies along where Getty keywords came from: the check asks for it', async () => {
+  const gettyKeywordMappings = [{ source: '', keyword: 'My cove', origin: 'custom' }];
+  const items = [photo('a.jpg', { gettyKeywords: ['My cove'], gettyKeywordMappings }), photo('b.jpg')];
+  const page = openClipboard(items);
+  await page.clipboard.copy(items[0], ['keywords']);
+  await page.clipboard.paste([items[1]]);
+  const dictionary = { version: '2', terms: new Set<string>() };
+  expect(issues(items[1]?.metadata ?? {}, dictionary)).toEqual([]);
 });
 
 it('pastes an editorial title without the caption of its day and place, which other programs get', async () => {

@@ -1,5 +1,6 @@
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { sameValue } from '../../../shared/rules/field-values.ts';
+import { mappingsOf } from '../../../shared/rules/getty-keywords.ts';
 import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
@@ -103,7 +104,8 @@ export function createMetadataClipboard(
       const [source] = asset.detailsLoaded === false ? await bindings.loadAssetDetails([assetKey(asset)]) : [asset];
       if (!source) return;
       const values = new Map(fields.map((field) => [field, copiedValue(source, field)]));
-      const next: CopiedMetadata = { fields: values, sourceName: source.name, label };
+      const gettyKeywordMappings = structuredClone(mappingsOf(source.metadata ?? {}));
+      const next: CopiedMetadata = { fields: values, gettyKeywordMappings, sourceName: source.name, label };
       try {
         await api.copyTextToClipboard(clipboardText(source, fields));
       } catch (error) {

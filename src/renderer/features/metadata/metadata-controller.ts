@@ -5,7 +5,7 @@ import { activeAsset } from '../../state/selected-assets.ts';
 import { moveUploadTargets } from '../agencies/panel/upload-targets.ts';
 import { lastSegment } from '../folders/folder-paths.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
-import { createInspectorView } from '../inspector/inspector-view.ts';
+import { createInspectorView, tellWordsShown } from '../inspector/inspector-view.ts';
 import { createSelectionMessage } from '../inspector/second-window/selection-message.ts';
 import { showFileFacts } from '../inspector/technical-card.ts';
 import { createAssetChanges } from '../records/asset-changes.ts';
@@ -137,6 +137,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     form.overwrite(asset, asset.isVideo ? GENERATED_VIDEO : GENERATED);
     extensions.updateMetadataCharacterCounts?.();
     keywords.renderKeywords(asset);
+    tellWordsShown(context, asset);
   }
 
   /** What the page holds and remembers of files that have other paths now. */

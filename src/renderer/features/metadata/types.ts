@@ -90,6 +90,7 @@ export interface UndoableChanges {
     change: MetadataChange,
     notice: (changed: ChangedAssets) => string,
     onUndo?: () => void,
+    options?: ChangeOptions,
   ): Promise<ChangedAssets>;
   /** Draws gallery, statuses and inspector anew, once the current event has been handled completely. */
   refreshSoon(): void;

@@ -22,10 +22,10 @@ export function createUndoableChanges({
 
   return {
     refreshSoon,
-    async changeWithUndo(keys, change, notice, onUndo) {
+    async changeWithUndo(keys, change, notice, onUndo, options) {
       latest += 1;
       const number = latest;
-      const changing = bindings.changeAssets(keys, change);
+      const changing = bindings.changeAssets(keys, change, options);
       refreshSoon();
       const changed = await changing;
       // Assets whose details had to be read first have changed only now.

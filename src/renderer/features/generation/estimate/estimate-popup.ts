@@ -2,7 +2,7 @@ import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { AiSettings, GenerationPricing } from '../../../../shared/records/generation.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
-import { selectedGenerationAssets } from '../generate-controls.ts';
+import { shownAssets } from '../../../state/selected-assets.ts';
 import { type CreditEstimate, calculateCreditEstimate, validateGenerationPricing } from './credit-estimate.ts';
 import { type EstimateTexts, estimateTexts } from './estimate-texts.ts';
 
@@ -69,7 +69,7 @@ export function initialize(context: WorkspaceContext): void {
   function content(): HTMLElement[] {
     const language = document.documentElement.lang || 'en';
     const texts = estimateTexts(language);
-    const assets = selectedGenerationAssets(context);
+    const assets = shownAssets(context.state);
     const count = `${assets.length} ${assets.length === 1 ? texts.single : texts.plural}`;
     const heading = element('h3', {}, texts.heading, element('span', {}, count));
     const note = (text: string) => [heading, element('p', {}, text)];

@@ -66,11 +66,14 @@ export function createSharedKeywords(
 }
 
 /** In the order of the first asset. */
-export function sharedKeywords([first, ...others]: readonly AssetRecord[]): string[] {
-  let shared = keywordsOf(first);
+export function sharedKeywords(
+  [first, ...others]: readonly AssetRecord[],
+  listOf: (asset: AssetRecord | undefined) => string[] = keywordsOf,
+): string[] {
+  let shared = listOf(first);
   for (const asset of others) {
     if (shared.length === 0) break;
-    const present = new Set(keywordsOf(asset));
+    const present = new Set(listOf(asset));
     shared = shared.filter((keyword) => present.has(keyword));
   }
   return shared;

@@ -76,7 +76,7 @@ export function inOrder(keywords: readonly string[], order: readonly string[]): 
   return keywords.map((keyword) => (places.has(keyword) ? (sorted.shift() ?? keyword) : keyword));
 }
 
-const deletedNotice = (count: number) =>
+export const deletedNotice = (count: number) =>
   count === 1 ? ui('Deleted keywords from 1 asset') : ui`Deleted keywords from ${count} assets`;
 
 const removedNotice = (keyword: string, count: number) =>

@@ -1,10 +1,12 @@
 import type { AssetMetadata } from '../../../../shared/records/asset.ts';
-import { approve, type GettyApproval, mappingsOf, normalize } from '../../../../shared/rules/getty-keywords.ts';
+import { approve, mappingsOf, normalize } from '../../../../shared/rules/getty-keywords.ts';
 import { itemsOf, textOf } from '../../../../shared/rules/text.ts';
 import { ui } from '../../../../shared/ui.ts';
+import { errorText } from '../../../../shared/values.ts';
 import { controlById } from '../../metadata/form/form-controls.ts';
 import type { MetadataPatch } from '../../metadata/types.ts';
 import { movedBeside } from '../editor/chip-drag.ts';
+import type { GettyTerm } from './getty-entry.ts';
 
 const FIELDS = [
   'gettyKeywords',
@@ -27,9 +29,21 @@ export function withFormTexts(metadata: AssetMetadata): AssetMetadata {
   return { ...metadata, title: title ?? '', description: description ?? '' };
 }
 
-/** Remembers for which title and description it was made. Fails at the limit. */
-export function approved(metadata: AssetMetadata, keyword: string, approval?: GettyApproval): MetadataPatch {
-  return gettyFields(approve(metadata, [keyword], approval));
+/** Remembers for which title and description it was made. What is beyond the limit is left out, which `problem` says. */
+export function approved(
+  metadata: AssetMetadata,
+  terms: readonly GettyTerm[],
+): { change: MetadataPatch; problem: string } {
+  let result = metadata;
+  let problem = '';
+  for (const { keyword, isCustom } of terms) {
+    try {
+      result = approve(result, [keyword], isCustom ? { origin: 'custom' } : {});
+    } catch (error) {
+      problem = errorText(error);
+    }
+  }
+  return { change: gettyFields(result), problem };
 }
 
 /** Removes these keywords, and remembers that nothing automatic may bring them back. */

@@ -5,33 +5,50 @@ import { errorText } from '../../../../shared/values.ts';
 import { element } from '../../../runtime/elements.ts';
 import { walkChips } from '../../metadata/keywords/keyword-chips.ts';
 import { createCompletionList } from '../editor/completion-list.ts';
+import { parseKeywords } from '../presets/preset-list.ts';
 
 const PAUSE_MS = 120;
 const CHOICES = 8;
 const SHORTEST = 2;
 
+/** As the dictionary writes it, or a term of the user's own, which the dictionary lacks. */
+export interface GettyTerm {
+  keyword: string;
+  isCustom: boolean;
+}
+
 interface GettyEntry {
   input: HTMLInputElement;
   completions: HTMLElement;
-  /** Another asset is shown: what was typed and asked for the last one is void. */
-  clear(): void;
+  /** Takes what was typed: other assets are about to take the place of those that it is for. */
+  finish(): void;
 }
 
-/** The field for Getty's terms, which it completes. What the dictionary lacks is approved as a term of the user's own. */
+interface Parts {
+  host: HTMLElement;
+  /** Called at once when something is entered; takes its terms once the dictionary has been asked for them. */
+  begin(): (terms: readonly GettyTerm[]) => void;
+  say(text: string): void;
+}
+
+/** The field for Getty's terms, which it completes. Enter, a comma or leaving it adds what was typed, also a list. */
 export function createGettyEntry(
   api: Pick<WorkspaceApi, 'getGettyKeywordCompletions'>,
-  host: HTMLElement,
-  approve: (keyword: string, origin?: 'custom') => void,
-  say: (text: string) => void,
+  { host, begin, say }: Parts,
 ): GettyEntry {
   const input = element('input', {
     className: 'add-keyword getty-keyword-input',
     autocomplete: 'off',
     'aria-label': ui('Add Getty keyword'),
   });
-  const list = createCompletionList(host, (term) => take(term), 'getty-keyword-completions');
+  const list = createCompletionList(host, choose, 'getty-keyword-completions');
   let latest = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function clear(): void {
+    input.value = '';
+    dropAnswers();
+  }
 
   function dropAnswers(): void {
     clearTimeout(timer);
@@ -39,41 +56,39 @@ export function createGettyEntry(
     list.close();
   }
 
-  function take(keyword: string, origin?: 'custom'): void {
-    dropAnswers();
-    approve(keyword, origin);
-  }
-
-  /** Null when something else has been typed meanwhile, or the dictionary fails. */
-  async function ask(prefix: string): Promise<string[] | null> {
-    const number = latest;
-    try {
-      const terms = await api.getGettyKeywordCompletions(prefix, CHOICES);
-      return number === latest && input.value.trim() === prefix ? terms : null;
-    } catch (error) {
-      if (number === latest) say(errorText(error));
-      return null;
-    }
+  function choose(keyword: string): void {
+    clear();
+    begin()([{ keyword, isCustom: false }]);
   }
 
   async function complete(): Promise<void> {
-    const terms = await ask(input.value.trim());
-    if (terms) list.show(input, terms);
+    const number = latest;
+    try {
+      const terms = await api.getGettyKeywordCompletions(input.value.trim(), CHOICES);
+      if (number === latest && document.activeElement === input) list.show(input, terms);
+    } catch (error) {
+      if (number === latest) say(errorText(error));
+    }
+  }
+
+  async function termOf(typed: string): Promise<GettyTerm> {
+    const terms = await api.getGettyKeywordCompletions(typed, CHOICES);
+    const known = terms.find((term) => normalize(term) === normalize(typed));
+    return { keyword: known ?? typed, isCustom: known === undefined };
   }
 
   async function enter(): Promise<void> {
-    const keyword = input.value.trim();
-    if (!keyword) return;
-    const isTyped = (term: string) => normalize(term) === normalize(keyword);
-    const offered = list.choices().find(isTyped);
-    if (offered !== undefined) {
-      take(offered);
-      return;
+    const text = input.value;
+    const typed = parseKeywords(text);
+    if (typed.length === 0) return;
+    clear();
+    const take = begin();
+    try {
+      take(await Promise.all(typed.map(termOf)));
+    } catch (error) {
+      say(errorText(error));
+      input.value ||= text;
     }
-    dropAnswers();
-    const terms = await ask(keyword);
-    const term = terms?.find(isTyped);
-    if (terms) take(term ?? keyword, term === undefined ? 'custom' : undefined);
   }
 
   input.addEventListener('input', () => {
@@ -82,17 +97,18 @@ export function createGettyEntry(
   });
   input.addEventListener('keydown', (event) => {
     if (!input.value) walkChips(event);
-    if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
     event.preventDefault();
     void enter();
   });
+  input.addEventListener('blur', () => void enter());
+  // A field of one line would join the lines of a pasted list.
+  input.addEventListener('paste', (event) => {
+    const text = event.clipboardData?.getData('text/plain').trim() ?? '';
+    if (!/[\r\n]/.test(text)) return;
+    event.preventDefault();
+    input.setRangeText(text.replace(/[\r\n]+/g, ', '), input.selectionStart ?? 0, input.selectionEnd ?? 0, 'end');
+  });
 
-  return {
-    input,
-    completions: list.node,
-    clear() {
-      input.value = '';
-      dropAnswers();
-    },
-  };
+  return { input, completions: list.node, finish: () => void enter() };
 }

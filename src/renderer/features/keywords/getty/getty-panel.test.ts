@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
-import type { AssetMetadata } from '../../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
 import { photo } from '../../metadata/editor.fixture.ts';
 import { chipTexts, type KeywordStage, openKeywords } from '../keywords.fixture.ts';
 
@@ -11,9 +11,10 @@ const getGettyKeywordCompletions = async (prefix: string) =>
 const input = () => document.querySelector<HTMLInputElement>('.getty-keyword-input') as HTMLInputElement;
 const click = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 
-function open(metadata: AssetMetadata, api = {}): KeywordStage & { saved: ReturnType<typeof vi.fn> } {
+function open(metadata: AssetMetadata, api = {}, ...others: AssetMetadata[]) {
   const saved = vi.fn(async () => true);
-  const page = openKeywords([photo('a.jpg', metadata)], { getGettyKeywordCompletions, saveAssetState: saved, ...api });
+  const photos = [metadata, ...others].map((one, index) => photo(`${'abc'[index]}.jpg`, one));
+  const page = openKeywords(photos, { getGettyKeywordCompletions, saveAssetState: saved, ...api });
   page.select(0);
   click('.getty-keywords-toggle');
   return { ...page, saved };
@@ -21,11 +22,13 @@ function open(metadata: AssetMetadata, api = {}): KeywordStage & { saved: Return
 const stored = (page: KeywordStage) => page.context.state.assets.items[0]?.metadata ?? {};
 
 async function enter(page: KeywordStage, text: string): Promise<void> {
+  const before = JSON.stringify(stored(page));
   input().focus();
   input().value = text;
   page.press('Enter');
-  await vi.waitFor(() => expect(input().value).toBe(''));
+  await vi.waitFor(() => expect(JSON.stringify(stored(page))).not.toBe(before));
 }
+const gettyOf = (page: KeywordStage) => page.context.state.assets.items.map(({ metadata }) => metadata?.gettyKeywords);
 
 it('takes terms as the dictionary writes them, others as the user’s own, and never touches the file', async () => {
   const page = open({ title: 'Cove' });
@@ -50,6 +53,49 @@ it('says so when the library does not take a decision', async () => {
   await enter(page, 'sunset');
   const status = () => document.querySelector('.getty-keyword-status')?.textContent;
   await vi.waitFor(() => expect(status()).toBe('Could not save Getty keyword decisions.'));
+});
+
+it('takes lists, for all selected photos, also when others are selected before the dictionary has answered', async () => {
+  const page = open({ gettyKeywords: ['Sea'] }, {}, { gettyKeywords: ['Sea', 'Fog'] }, {});
+  page.select(0, 1);
+  expect(chipTexts(AREA)).toEqual(['Sea']);
+  input().value = 'sunset, My cove';
+  page.select(2);
+  expect([input().value, chipTexts(AREA)]).toEqual(['', []]);
+  const both = [['Sea', 'Sunset', 'My cove'], ['Sea', 'Fog', 'Sunset', 'My cove'], undefined];
+  await vi.waitFor(() => expect(gettyOf(page)).toEqual(both));
+
+  page.select(0, 1);
+  click('.getty-delete-all');
+  await vi.waitFor(() => expect(page.notices).toHaveLength(2));
+  expect(gettyOf(page)).toEqual([[], [], undefined]);
+  await page.notices[1]?.undo();
+  expect(gettyOf(page)).toEqual(both);
+});
+
+it('shows what the server has chosen at once, and marks what a newer dictionary no longer has', async () => {
+  const reviewReason = 'Missing from the current Getty dictionary';
+  const page = open(
+    {},
+    {
+      validateGettyKeywords: async () => ({
+        metadata: { gettyKeywordMappings: [{ keyword: 'Fog', needsReview: true, reviewReason }] },
+      }),
+    },
+  );
+  const gettyKeywordMappings = ['Sea', 'Fog'].map((keyword, id) => ({ keyword, dictionaryKeywordId: id + 1 }));
+  const [asset] = page.context.state.assets.items as [AssetRecord];
+  const applying = page.metadata.applyGeneratedMetadataToAsset(asset, { gettyOnly: true, gettyKeywordMappings });
+  await vi.waitFor(() => expect(page.saves).toHaveLength(1));
+  page.saves[0]?.answer();
+  await applying;
+  expect([chipTexts(AREA), document.querySelector('.getty-recreate-link')?.textContent]).toEqual([
+    ['Sea', 'Fog'],
+    'Recreate',
+  ]);
+  const marked = () => document.querySelector(`${AREA} .needs-review`);
+  await vi.waitFor(() => expect(marked()?.getAttribute('title')).toBe(reviewReason));
+  expect(marked()?.firstChild?.textContent).toBe('Fog');
 });
 
 it('remembers what was removed, until it is approved again', async () => {

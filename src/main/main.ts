@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../desktop/index.ts';
 import type { Desktop } from '../desktop/types.ts';
+import { MIGRATION_NOTICE_SWITCH, runMigrationNotice, startMigrationNotice } from './bootstrap/migration-notice.ts';
 import { migrateProfile } from './bootstrap/profile.ts';
 import { createServices } from './bootstrap/services.ts';
 import { createShutdown } from './bootstrap/shutdown.ts';
@@ -22,6 +23,8 @@ if (process.argv.includes(LEGACY_READER_SWITCH)) {
     () => process.exit(0),
     () => process.exit(1),
   );
+} else if (process.argv.includes(MIGRATION_NOTICE_SWITCH)) {
+  runMigrationNotice(desktop).finally(desktop.app.quit);
 } else {
   // The terminal that it was started from may be closed: to complain of that there would fail again, for ever.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
@@ -38,7 +41,7 @@ if (process.argv.includes(LEGACY_READER_SWITCH)) {
 function start({ app, windows }: Desktop): void {
   const defaultProfile = join(app.folder('appData'), app.name());
   app.setName('Ferlane');
-  const { path: userData } = migrateProfile(app, defaultProfile);
+  const { path: userData } = migrateProfile(app, defaultProfile, startMigrationNotice);
   const ownWindows = () => windows.all().filter(({ isFerlaneWorker }) => !isFerlaneWorker);
   const shutdown = createShutdown(app);
   const { isShuttingDown } = shutdown;

@@ -1,8 +1,10 @@
+import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createMemoryDesktop } from '../../desktop/memory.fixture.ts';
+import { testProgram } from '../persistence/library.fixture.ts';
 import { migrateProfile } from './profile.ts';
 import { claimSingleInstance } from './single-instance.ts';
 
@@ -31,6 +33,21 @@ test('a former profile is taken over once, the old one untouched', () => {
   expect(existsSync(join(appData, `Ferlane.pre-migration-${process.pid}/Local Storage/x`))).toBe(true);
   expect(app.folder('userData')).toBe(join(appData, 'Ferlane'));
   expect(migrate().migrated).toBe(false);
+});
+
+test('of several programs that start at once, one takes the former profile over, and the others find its library', async () => {
+  const films = Array.from({ length: 1500 }, (_, n) => [`pellwick/thumbnails/${n}`, 'picture']);
+  const { appData } = machine({ 'pellwick/pellwick.sqlite': 'library', ...Object.fromEntries(films) });
+  const migrate = testProgram('bootstrap/test-programs/migrate-profile.ts');
+  const answers = await Promise.all(
+    [1, 2, 3].map(async () => {
+      const program = migrate(appData);
+      const [[answer]] = await Promise.all([once(program.stdout ?? program, 'data'), once(program, 'close')]);
+      return String(answer);
+    }),
+  );
+  expect(answers.sort()).toEqual(['false', 'false', 'true']);
+  expect(readdirSync(appData).filter((name) => name.includes('pre-migration'))).toEqual([]);
 });
 
 test('a current library is never replaced, a folder chosen elsewhere never moved', () => {

@@ -1,9 +1,12 @@
 import { chmodSync, cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import type { DesktopApp } from '../../desktop/types.ts';
 
 const NAME = 'Ferlane';
 const FORMER_NAME = 'pellwick';
+/** As long as copying a large profile to a slow disk may take. */
+const LONGEST_WAIT_MS = 60 * 60_000;
 const renamedFiles: [string, string][] = [
   ['pellwick-settings.json', 'ferlane-settings.json'],
   ['pellwick.sqlite', 'ferlane.sqlite'],
@@ -14,11 +17,13 @@ const renamedFiles: [string, string][] = [
 
 /**
  * Settles where this user's profile lies, before any file in it is opened. A profile from before the
- * product's present name is copied over once; the old one stays as it is.
+ * product's present name is copied over once; the old one stays as it is. `tell` is called when that begins, and what
+ * it answers at its end.
  */
 export function migrateProfile(
   app: Pick<DesktopApp, 'folder' | 'setFolder' | 'name'>,
   initialDefaultPath: string,
+  tell = () => () => {},
 ): { path: string; migrated: boolean } {
   const appData = app.folder('appData');
   const current = app.folder('userData');
@@ -29,13 +34,35 @@ export function migrateProfile(
     return { path: current, migrated: false };
   }
 
-  const migrated = existsSync(legacy) && !existsSync(join(target, 'ferlane.sqlite'));
-  if (migrated) adopt(legacy, target, appData);
+  const isDue = () => existsSync(legacy) && !existsSync(join(target, 'ferlane.sqlite'));
+  const migrated = isDue() && oneByOne(appData, () => isDue() && tellWhile(tell, () => adopt(legacy, target, appData)));
   prepareFolder(target);
   const sessionData = app.folder('sessionData');
   app.setFolder('userData', target);
   if ([current, ...defaults].includes(sessionData)) app.setFolder('sessionData', target);
   return { path: target, migrated };
+}
+
+/** The program may have been started twice: the second one waits, and finds the library of the first. */
+function oneByOne<Result>(appData: string, work: () => Result): Result {
+  // SQLite's lock ends with its process.
+  const lock = new Database(join(appData, '.ferlane-migration.lock'), { timeout: LONGEST_WAIT_MS });
+  try {
+    lock.exec('BEGIN EXCLUSIVE');
+    return work();
+  } finally {
+    lock.close();
+  }
+}
+
+function tellWhile(tell: () => () => void, work: () => void): true {
+  const stopTelling = tell();
+  try {
+    work();
+    return true;
+  } finally {
+    stopTelling();
+  }
 }
 
 /** Makes a whole copy first, so that a failure half-way leaves everything as it was. */

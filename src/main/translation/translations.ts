@@ -54,6 +54,10 @@ export const translations: TranslationTable = {
   'ZIP archive': ['Archivo ZIP', 'ZIP-archief', 'ZIP-Archiv'],
   'CSV spreadsheet': ['Hoja de cálculo CSV', 'CSV-spreadsheet', 'CSV-Tabelle'],
 
+  // The first start after the upgrade from the former version
+  'Your library is being taken over from the former version.': ['Se está importando tu biblioteca de la versión anterior.', 'Je bibliotheek wordt overgenomen uit de vorige versie.', 'Ihre Bibliothek wird aus der früheren Version übernommen.'],
+  'This can take some minutes. Ferlane opens as soon as it is done.': ['Puede tardar unos minutos. Ferlane se abrirá en cuanto termine.', 'Dit kan enkele minuten duren. Ferlane opent zodra het klaar is.', 'Das kann einige Minuten dauern. Ferlane öffnet sich, sobald es fertig ist.'],
+
   // A start that failed
   'Ferlane could not start': ['Ferlane no se pudo iniciar', 'Ferlane kon niet worden gestart', 'Ferlane konnte nicht gestartet werden'],
   'The app could not initialize its local database or complete startup.': ['La aplicación no pudo inicializar su base de datos local o completar el inicio.', 'De app kon de lokale database niet initialiseren of het opstarten niet voltooien.', 'Die App konnte ihre lokale Datenbank nicht initialisieren oder den Start nicht abschließen.'],

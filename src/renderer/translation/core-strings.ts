@@ -235,6 +235,8 @@ export const coreStrings: TranslationTable = {
   colorgroups: ['grupos de color', 'kleurgroepen', 'Farbgruppen'],
   'Remove {1} filter': ['Quitar el filtro {1t}', 'Filter {1t} verwijderen', 'Filter {1t} entfernen'],
   'Active filters': ['Filtros activos', 'Actieve filters', 'Aktive Filter'],
+  'The CSV has changed 1 file.': ['El CSV ha cambiado 1 archivo.', 'De CSV heeft 1 bestand gewijzigd.', 'Die CSV hat 1 Datei geändert.'],
+  'The CSV has changed {1#} files.': ['El CSV ha cambiado {1} archivos.', 'De CSV heeft {1} bestanden gewijzigd.', 'Die CSV hat {1} Dateien geändert.'],
   'Clear all': ['Quitar todos', 'Alle wissen', 'Alle aufheben'],
   'Sort: {1}': ['Ordenar: {1t}', 'Sorteren: {1t}', 'Sortieren: {1t}'],
   'Sort: {1}⌄': ['Ordenar: {1t}⌄', 'Sorteren: {1t}⌄', 'Sortieren: {1t}⌄'],

@@ -111,11 +111,11 @@ export const rf123: Agency = {
 };
 
 const columns: readonly CsvColumn[] = [
-  ['oldfilename', (asset) => asset.name],
+  ['oldfilename', (asset) => asset.name, 'filename'],
   // Empty: the file keeps the name it was uploaded with.
   emptyColumn('123rf_filename'),
-  ['description', (asset) => asset.metadata?.description],
-  ['keywords', (asset) => itemsOf(asset.metadata?.keywords).slice(0, limits.keywords).join(',')],
+  ['description', (asset) => asset.metadata?.description, 'description'],
+  ['keywords', (asset) => itemsOf(asset.metadata?.keywords).slice(0, limits.keywords).join(','), 'keywords'],
   ['country', (asset) => countryFromLocation(asset.metadata?.location)],
 ];
 

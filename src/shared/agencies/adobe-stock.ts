@@ -87,9 +87,9 @@ export const adobeStock: Agency = {
 };
 
 const columns: readonly CsvColumn[] = [
-  ['Filename', (asset) => asset.name],
-  ['Title', (asset) => asset.metadata?.title],
-  ['Keywords', (asset) => keywordsOf(asset, ', ')],
+  ['Filename', (asset) => asset.name, 'filename'],
+  ['Title', (asset) => asset.metadata?.title, 'title'],
+  ['Keywords', (asset) => keywordsOf(asset, ', '), 'keywords'],
   [
     'Category',
     ({ metadata }) =>

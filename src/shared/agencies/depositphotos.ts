@@ -144,11 +144,11 @@ function smallPreviewMessage({ width, height, pixels }: Measures): string {
 }
 
 const columns: readonly CsvColumn[] = [
-  ['Filename', (asset) => asset.remoteFilename || packagedName(asset.name)],
-  ['description', (asset) => asset.metadata?.title || asset.metadata?.description],
-  ['Keywords', (asset) => keywordsOf(asset)],
+  ['Filename', (asset) => asset.remoteFilename || packagedName(asset.name), 'filename'],
+  ['description', (asset) => asset.metadata?.title || asset.metadata?.description, 'title'],
+  ['Keywords', (asset) => keywordsOf(asset), 'keywords'],
   ['Nudity', (asset) => yesOrNo(asset.metadata?.matureContent)],
-  ['Editorial', (asset) => yesOrNo(asset.metadata?.editorial)],
+  ['Editorial', (asset) => yesOrNo(asset.metadata?.editorial), 'editorial'],
 ];
 
 /** Vectors are uploaded as a ZIP with their preview. */

@@ -139,8 +139,8 @@ export interface DreamstimeOptions {
 
 function imageFields(options?: DreamstimeOptions | null): CsvColumn[] {
   return [
-    ['Filename', imageFileName],
-    ['Image Name', (asset) => asset.metadata?.description],
+    ['Filename', imageFileName, 'filename'],
+    ['Image Name', (asset) => asset.metadata?.description, 'description'],
     ...descriptiveFields(),
     ['Free', () => flag(options?.addToFreeIfNotQualified === true)],
     ['W-EL', () => flag(options?.webUsageLicense === true)],
@@ -151,8 +151,8 @@ function imageFields(options?: DreamstimeOptions | null): CsvColumn[] {
 
 function videoFields(options?: DreamstimeOptions | null): CsvColumn[] {
   return [
-    ['Filename', (asset) => asset.name],
-    ['Video Name', (asset) => asset.metadata?.description],
+    ['Filename', (asset) => asset.name, 'filename'],
+    ['Video Name', (asset) => asset.metadata?.description, 'description'],
     ...descriptiveFields(),
     ['W-EL', () => flag(options?.webUsageLicense === true)],
     ...closingFields(options),
@@ -175,11 +175,11 @@ export function buildVideos(
 
 function descriptiveFields(): CsvColumn[] {
   return [
-    ['Description', (asset) => asset.metadata?.title],
+    ['Description', (asset) => asset.metadata?.title, 'title'],
     ['Category 1', (asset) => categoryId(asset.metadata?.category)],
     ['Category 2', (asset) => categoryId(asset.metadata?.category2)],
     ['Category 3', () => '0'],
-    ['keywords', (asset) => keywordsOf(asset)],
+    ['keywords', (asset) => keywordsOf(asset), 'keywords'],
   ];
 }
 

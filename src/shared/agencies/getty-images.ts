@@ -151,13 +151,13 @@ export const gettyImages: Agency = {
 
 /** Getty's title is our short text, its description our long one. */
 const columns: readonly CsvColumn[] = [
-  ['file name', (asset) => asset.name],
+  ['file name', (asset) => asset.name, 'filename'],
   ['created date', (asset) => utcDay(asset.technical?.captured || asset.created)],
-  ['description', (asset) => asset.metadata?.title],
+  ['description', (asset) => asset.metadata?.title, 'title'],
   ['country', (asset) => countryFromLocation(asset.metadata?.location)],
   ['brief code', (asset) => asset.metadata?.briefCode],
-  ['title', (asset) => asset.metadata?.description],
-  ['keywords', (asset) => keywordsOf(asset)],
+  ['title', (asset) => asset.metadata?.description, 'description'],
+  ['keywords', (asset) => keywordsOf(asset), 'keywords'],
 ];
 
 /** Getty has keywords of its own and takes nothing whose location names no country. */

@@ -121,13 +121,13 @@ export const shutterstock: Agency = {
 };
 
 const columns: readonly CsvColumn[] = [
-  ['Filename', (asset) => asset.name],
-  ['Description', (asset) => asset.metadata?.title || asset.metadata?.description],
-  ['Keywords', (asset) => keywordsOf(asset)],
+  ['Filename', (asset) => asset.name, 'filename'],
+  ['Description', (asset) => asset.metadata?.title || asset.metadata?.description, 'title'],
+  ['Keywords', (asset) => keywordsOf(asset), 'keywords'],
   ['Categories', ({ isVideo, metadata }) => categories(isVideo, metadata?.category, metadata?.category2)],
   ['Illustration', ({ name, metadata }) => illustration(name, metadata?.illustration ?? metadata?.imageType)],
   ['Mature Content', (asset) => yesOrNo(asset.metadata?.matureContent)],
-  ['Editorial', (asset) => yesOrNo(asset.metadata?.editorial)],
+  ['Editorial', (asset) => yesOrNo(asset.metadata?.editorial), 'editorial'],
 ];
 
 function formatIssue(file: RequirementAsset, reader: Reader): string {

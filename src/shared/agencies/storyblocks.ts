@@ -133,12 +133,12 @@ export function metadataIssue(metadata: AssetMetadata | null | undefined): strin
 }
 
 const columns: readonly CsvColumn[] = [
-  ['Filename', (asset) => asset.name],
-  ['Title', (asset) => asset.metadata?.title],
+  ['Filename', (asset) => asset.name, 'filename'],
+  ['Title', (asset) => asset.metadata?.title, 'title'],
   // Storyblocks reads this column for templates, not for footage.
   emptyColumn('Description'),
-  ['Keywords', (asset) => keywordsOf(asset, ', ')],
-  ['Editorial', (asset) => (/^(?:yes|true|1)$/i.test(textOf(asset.metadata?.editorial)) ? 'yes' : 'no')],
+  ['Keywords', (asset) => keywordsOf(asset, ', '), 'keywords'],
+  ['Editorial', (asset) => (/^(?:yes|true|1)$/i.test(textOf(asset.metadata?.editorial)) ? 'yes' : 'no'), 'editorial'],
   ['Releases', (asset) => asset.metadata?.releases],
   emptyColumn('OriginalCreatorId'),
 ];

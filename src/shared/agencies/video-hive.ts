@@ -213,10 +213,10 @@ function isPrice(value: unknown): boolean {
 
 /** VideoHive's title is our short text, its description our long one. */
 const columns: readonly CsvColumn[] = [
-  ['Filename', (asset) => asset.name],
-  ['Title', (asset) => asset.metadata?.description],
-  ['Description', (asset) => asset.metadata?.title],
-  ['Keywords', (asset) => keywordsOf(asset)],
+  ['Filename', (asset) => asset.name, 'filename'],
+  ['Title', (asset) => asset.metadata?.description, 'description'],
+  ['Description', (asset) => asset.metadata?.title, 'title'],
+  ['Keywords', (asset) => keywordsOf(asset), 'keywords'],
   ['Category', (asset) => categoryFor(asset.metadata?.category)],
   ['Price: Single Use License ($USD)', (asset) => priceText(asset.metadata?.price)],
   ['Price: Multi-use License ($USD)', (asset) => priceText(asset.metadata?.priceMultiUse)],
@@ -237,7 +237,7 @@ const columns: readonly CsvColumn[] = [
     'Looped',
     'Source Audio',
   ].map(emptyColumn),
-  ['Location', (asset) => asset.metadata?.location],
+  ['Location', (asset) => asset.metadata?.location, 'location'],
 ];
 
 export function build(assets: readonly CsvAsset[] | null | undefined): string {

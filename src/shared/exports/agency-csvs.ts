@@ -1,11 +1,19 @@
 import type { DreamstimeOptions } from '../agencies/dreamstime.ts';
 import { agencies, agencyNamed } from '../agencies/index.ts';
 import type { CsvFile } from '../records/upload.ts';
-import { buildCsv, type CsvAsset, type CsvPart, exportedCell } from './csv.ts';
+import { buildCsv, type CsvAsset, type CsvColumn, type CsvPart, exportedCell } from './csv.ts';
 import { fields } from './general-csv.ts';
 
 /** The agencies that take tables. */
 export const csvAgencies: readonly string[] = agencies.flatMap(({ name, csv }) => (csv ? name : []));
+
+/** The columns of a file that one of the agencies gets from here, told by its headers. */
+export function ownColumns(headers: readonly string[]): readonly CsvColumn[] | undefined {
+  const layouts = agencies.flatMap(({ csv }) => csv?.parts() ?? []).map(({ columns }) => columns);
+  return layouts.find(
+    (columns) => columns !== fields && columns.map(([header]) => header).join('\0') === headers.join('\0'),
+  );
+}
 
 const GENERAL: CsvPart[] = [{ columns: fields, takes: () => true }];
 

@@ -18,8 +18,26 @@ export interface CsvAsset {
   created?: string | undefined;
 }
 
-/** A header with the rule for its cells. */
-export type CsvColumn<Asset = CsvAsset> = readonly [header: string, value: (asset: Asset) => unknown];
+/** A header with the rule for its cells, and what they are read as when such a file is imported again. */
+export type CsvColumn<Asset = CsvAsset> = readonly [
+  header: string,
+  value: (asset: Asset) => unknown,
+  readAs?: ImportedField,
+];
+
+export type ImportedField =
+  | 'filename'
+  | 'title'
+  | 'description'
+  | 'keywords'
+  | 'category'
+  | 'category2'
+  | 'location'
+  | 'price'
+  | 'editorial'
+  | 'releases'
+  | 'copyright'
+  | 'creator';
 
 /** One of an agency's files: which assets it lists, and what it says of them. */
 export interface CsvPart {

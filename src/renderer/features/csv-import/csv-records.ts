@@ -1,6 +1,7 @@
+import { ownColumns } from '../../../shared/exports/agency-csvs.ts';
 import { textOf, trimmedText } from '../../../shared/rules/text.ts';
 import { ui } from '../../../shared/ui.ts';
-import type { CsvImportColumn, CsvImportConfig } from './config.ts';
+import { type CsvImportColumn, type CsvImportConfig, newColumn } from './config.ts';
 import { fieldById } from './fields.ts';
 
 /** Which column of the file feeds a configured one. */
@@ -34,10 +35,16 @@ export function resolveRecords(
   config: CsvImportConfig,
 ): { records: CsvImportRecord[]; mapping: CsvColumnMapping[] } {
   const headers = header.map(normalizeHeader);
-  const mapping = config.columns.map((column, position) => {
-    const index = config.ignoreHeader ? position : findColumn(headers, column, config.fallbackAliases);
-    return { column, index, header: trimmedText(header[index]) };
-  });
+  // Agencies' titles and descriptions are not ours.
+  const own = config.ignoreHeader ? undefined : ownColumns(header.map(trimmedText));
+  const mapping =
+    own?.flatMap(([name, , field], index) =>
+      field ? { column: { ...newColumn(field), header: name }, index, header: name } : [],
+    ) ??
+    config.columns.map((column, position) => {
+      const index = config.ignoreHeader ? position : findColumn(headers, column, config.fallbackAliases);
+      return { column, index, header: trimmedText(header[index]) };
+    });
   const present = mapping.filter(({ index }) => index >= 0);
   if (!present.some(({ column }) => column.field === 'filename')) throw new Error(missingFilename(config));
   const records = rows.map((row) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agencyCsvs } from '../../../shared/exports/agency-csvs.ts';
+import { agencyCsvs, csvAgencies } from '../../../shared/exports/agency-csvs.ts';
 import type { AssetMetadata } from '../../../shared/records/asset.ts';
 import { applyRecord } from './apply-record.ts';
 import { type CsvImportConfig, defaultConfig, normalizeConfig } from './config.ts';
@@ -173,4 +173,17 @@ test.each<[string, Partial<CsvImportConfig>, string]>([
   const { records } = resolveRecords(parseCsv(text, settings.delimiter).rows, settings);
   expect(records.map(({ filename }) => filename)).toEqual(['IMG_0421.jpg', 'IMG_0422.jpg']);
   expect(applyRecord({}, records[0]?.values ?? {}, settings).keywords).toEqual(['harbor', 'sunset', 'boats']);
+});
+
+test.each(csvAgencies)('a file made for %s brings the same words back', (agency) => {
+  const metadata = { title: 'Boats in the old harbour', description: 'Harbour', keywords: ['boat', 'sea'] };
+  const isVideo = ['VideoHive', 'Storyblocks'].includes(agency);
+  const [file] = agencyCsvs(agency, [{ name: isVideo ? 'a.mp4' : 'a.jpg', isVideo, metadata }]).files;
+  const { records } = resolveRecords(parseCsv(file?.content ?? '', 'auto').rows, config());
+  const words = records.map(({ values }) => applyRecord({}, values, config()));
+  expect(records.map(({ filename }) => filename)).toEqual([isVideo ? 'a.mp4' : 'a.jpg']);
+  for (const name of ['title', 'description', 'keywords'] as const) {
+    if (words[0]?.[name] !== undefined) expect(words[0][name]).toEqual(metadata[name]);
+  }
+  expect(words[0]?.keywords).toEqual(metadata.keywords);
 });

@@ -51,7 +51,9 @@ export function connectCsvImport(context: WorkspaceContext, status: StatusLine):
         (words, { values }) => applyRecord(words, values, config),
         asset.metadata ?? {},
       );
-    const changed = await bindings.changeAssets([...recordsOf.keys()].map(pathKey), withRecords);
+    const changed = await bindings.changeWithUndo([...recordsOf.keys()].map(pathKey), withRecords, ({ keys }) =>
+      keys.length === 1 ? ui('The CSV has changed 1 file.') : ui`The CSV has changed ${keys.length} files.`,
+    );
     const failed = await changed.failed;
     const failures = matches.filter(({ asset }) => failed.has(pathKey(asset.path))).length;
     actions.renderGrid();

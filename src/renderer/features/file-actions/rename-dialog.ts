@@ -32,6 +32,8 @@ export function connectRenameDialog(context: WorkspaceContext, status: StatusLin
   let library: Reading<TakenNames> = notRead;
   let listing: Reading<NamedFile[]> = notRead;
   let isRenaming = false;
+  /** Why the last attempt came to nothing, until something is changed. */
+  let refusal = '';
 
   function filesToRename(): readonly NamedFile[] {
     if (all.checked) return listing.value ?? [];
@@ -57,7 +59,7 @@ export function connectRenameDialog(context: WorkspaceContext, status: StatusLin
     );
     const listingError = all.checked ? listing.error : '';
     const libraryError = library.error && ui`${library.error} Rename is disabled until the check succeeds.`;
-    showWarnings([...check.warnings, listingError, libraryError].filter(Boolean));
+    showWarnings([refusal, ...check.warnings, listingError, libraryError].filter(Boolean));
     preview.show(files, proposed, check.objections, [
       all.checked && !listing.value && !listing.error && ui('Loading every media file in this folder…'),
       files.length > 0 &&
@@ -78,6 +80,7 @@ export function connectRenameDialog(context: WorkspaceContext, status: StatusLin
 
   async function open(): Promise<void> {
     all.checked = false;
+    refusal = '';
     listing = notRead;
     if (!state.workspace.currentDirectory) {
       status.say(ui('Open a folder in the library first.'), 'error');
@@ -140,7 +143,8 @@ export function connectRenameDialog(context: WorkspaceContext, status: StatusLin
         await bindings.selectTreeFolder(currentDirectory, false, true, new Set(renamed.map(({ to }) => to)));
       }
     } catch (error) {
-      status.say(errorText(error) || ui('Could not rename the selected files.'), 'error');
+      refusal = errorText(error) || ui('Could not rename the selected files.');
+      status.say(refusal, 'error');
     }
     isRenaming = false;
     setText(confirm, ui('Rename files'));
@@ -150,7 +154,12 @@ export function connectRenameDialog(context: WorkspaceContext, status: StatusLin
   document.getElementById('rename-files-button')?.addEventListener('click', () => void open());
   document.getElementById('rename-cancel')?.addEventListener('click', () => dialog.close());
   all.addEventListener('change', () => void listFolder());
-  for (const field of [prefix, suffix, start]) field.addEventListener('input', update);
+  for (const field of [prefix, suffix, start]) {
+    field.addEventListener('input', () => {
+      refusal = '';
+      update();
+    });
+  }
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     void rename();

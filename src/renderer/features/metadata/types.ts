@@ -10,6 +10,9 @@ export type MetadataPatch = { [Field in keyof AssetMetadata]?: AssetMetadata[Fie
  */
 export type MetadataChange = (asset: AssetRecord) => MetadataPatch | null;
 
+/** Of many assets: the key tells which of them it is, wherever its file has been moved. */
+type KeyedChange = (asset: AssetRecord, key: AssetKey) => MetadataPatch | null;
+
 /** What a change to many assets did. */
 export interface ChangedAssets {
   keys: AssetKey[];
@@ -71,11 +74,7 @@ export interface MetadataSaves extends StatusSaves, RecordIntake {
    * returns, the others as soon as their details are read. Settles when every save is under way;
    * failed ones are shown in one message. The change is told the key under which its asset was given.
    */
-  changeAssets(
-    keys: readonly AssetKey[],
-    change: (asset: AssetRecord, key: AssetKey) => MetadataPatch | null,
-    options?: ChangeOptions,
-  ): Promise<ChangedAssets>;
+  changeAssets(keys: readonly AssetKey[], change: MetadataChange, options?: ChangeOptions): Promise<ChangedAssets>;
   /** The current records with their details; missing ones are read first, unreadable ones left out. */
   loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]>;
 }
@@ -87,7 +86,7 @@ export interface UndoableChanges {
    */
   changeWithUndo(
     keys: readonly AssetKey[],
-    change: MetadataChange,
+    change: KeyedChange,
     notice: (changed: ChangedAssets) => string,
     onUndo?: () => void,
     options?: ChangeOptions,

@@ -74,7 +74,7 @@ export interface MetadataSaves extends StatusSaves, RecordIntake {
    * returns, the others as soon as their details are read. Settles when every save is under way;
    * failed ones are shown in one message. The change is told the key under which its asset was given.
    */
-  changeAssets(keys: readonly AssetKey[], change: MetadataChange, options?: ChangeOptions): Promise<ChangedAssets>;
+  changeAssets(keys: readonly AssetKey[], change: KeyedChange, options?: ChangeOptions): Promise<ChangedAssets>;
   /** The current records with their details; missing ones are read first, unreadable ones left out. */
   loadAssetDetails(keys: readonly AssetKey[]): Promise<AssetRecord[]>;
 }

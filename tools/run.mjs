@@ -10,6 +10,10 @@ import { ensureSystemPrograms } from './setup/system-programs.mjs';
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [tool = 'start', ...toolArguments] = process.argv.slice(2);
 process.chdir(root);
+stopOnOldNode();
+if (tool === 'test' && root.includes('#')) {
+  stop(`The test runner cannot work in a folder with a “#” in its path (${root}). Rename it, or move the project.`);
+}
 if (['start', 'test', 'bench'].includes(tool) && !ensureSystemPrograms(tool)) process.exit(1);
 installPackages();
 
@@ -27,6 +31,19 @@ await build({
 });
 const { main } = await import(pathToFileURL(bundle).href);
 process.exitCode = (await main(toolArguments)) ?? 0;
+
+function stopOnOldNode() {
+  const needed = JSON.parse(readFileSync('package.json', 'utf8')).engines.node.match(/[\d.]+/)[0];
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  const [leastMajor, leastMinor] = needed.split('.').map(Number);
+  if (major > leastMajor || (major === leastMajor && minor >= leastMinor)) return;
+  stop(`Ferlane needs Node.js ${needed} or later; this is ${process.versions.node}.`);
+}
+
+function stop(reason) {
+  console.error(reason);
+  process.exit(1);
+}
 
 function installPackages() {
   const state = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex');

@@ -3,6 +3,8 @@ import { delimiter, join } from 'node:path';
 
 const noBrowserMessage =
   'Ferlane needs Chromium, Google Chrome or Microsoft Edge for its windows. Install one of them and start Ferlane again.';
+const snapMessage =
+  'Chromium is installed as a snap here, which may not read the folder in which Ferlane keeps its windows’ profile. Install Google Chrome or Microsoft Edge and start Ferlane again.';
 
 const linuxNames = [
   'chromium',
@@ -26,8 +28,9 @@ const windowsPrograms = [
 /** The browser behind the windows: the one that `FERLANE_BROWSER_PATH` names, else the first one installed. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env, platform = process.platform): string {
   if (env.FERLANE_BROWSER_PATH) return env.FERLANE_BROWSER_PATH;
-  const found = candidates(env, platform).find((file) => isProgram(file) && !isConfined(file));
-  if (!found) throw new Error(noBrowserMessage);
+  const installed = candidates(env, platform).filter(isProgram);
+  const found = installed.find((file) => !isConfined(file));
+  if (!found) throw new Error(installed.length > 0 ? snapMessage : noBrowserMessage);
   return found;
 }
 

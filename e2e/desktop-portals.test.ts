@@ -1,9 +1,12 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { findBrowser } from '../src/desktop/browser/find-browser.ts';
 import type { PortalProfile } from '../src/desktop/types.ts';
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
@@ -21,6 +24,7 @@ const site = createServer((request, response) => {
   response.setHeader('content-type', 'text/html');
   // Without an end date: such a cookie ends with an ordinary browser.
   if (request.url === '/sign-in') response.setHeader('set-cookie', 'session=ann');
+  if (request.url === '/download') response.setHeader('content-disposition', 'attachment; filename="photo.jpg.sh"');
   if (request.url === '/' && hasSessionEnded) response.writeHead(302, { location: '/ended' });
   response.end(portalPage);
 });
@@ -33,6 +37,8 @@ const openPage = async (portal: PortalProfile, address = url('/')) => {
 };
 
 beforeAll(async () => {
+  // Browsers put downloads below it.
+  process.env.HOME = folder;
   site.listen(0, '127.0.0.1');
   stage = await openDesktop();
 });
@@ -108,6 +114,42 @@ test('a pop-up opens only where the program allows it; a refused one never reach
   expect(refused).toEqual([url('/refused')]);
   expect(requests).not.toContain('/refused');
   await portal.close();
+});
+
+test('no page of a portal puts a file onto this computer', async () => {
+  const portal = stage.desktop.portals.open('persist:downloads');
+  const page = await openPage(portal);
+  await page.evaluate(`for (const href of ['/download', 'data:text/plain,x'])
+    Object.assign(document.createElement('a'), { href, download: 'b.sh' }).click()`);
+  await page.navigate(url('/download')).catch(() => {});
+  await until('the request', async () => requests.includes('/download'));
+  await setTimeout(1000);
+  expect(readdirSync(folder, { recursive: true }).filter((name) => /\.sh|crdownload/.test(String(name)))).toEqual([]);
+  await portal.close();
+});
+
+test('a portal’s browser asks for new lists of revoked certificates', async () => {
+  const asked: string[] = [];
+  const updates = createServer(async (request, response) => {
+    asked.push(String(Buffer.concat(await request.toArray())));
+    response.end('{}');
+  }).listen(0, '127.0.0.1');
+  await once(updates, 'listening');
+  const source = `http://127.0.0.1:${(updates.address() as AddressInfo).port}/`;
+  const browser = join(folder, 'browser');
+  writeFileSync(
+    browser,
+    `#!/bin/sh\nexec '${findBrowser()}' --component-updater=fast-update,url-source=${source} "$@"`,
+  );
+  chmodSync(browser, 0o755);
+  vi.stubEnv('FERLANE_BROWSER_PATH', browser);
+  const portal = stage.desktop.portals.open('persist:certificates');
+  await openPage(portal);
+  const certificateLists = 'hfnkpimlhhgieaddgfemjhofmfblmnib';
+  await until('the question', async () => asked.some((question) => question.includes(certificateLists)));
+  vi.unstubAllEnvs();
+  await portal.close();
+  updates.close();
 });
 
 test('a page that cannot be loaded is an error; one that guards against leaving lets the program go on', async () => {

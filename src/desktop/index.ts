@@ -107,6 +107,8 @@ const windowFlags = (name: string) => [
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
   '--host-resolver-rules=MAP * ~NOTFOUND',
+  // Portals' browsers need it: it brings the lists of revoked certificates.
+  '--disable-component-update',
 ];
 
 /** Lets a test tool attach to the windows of an unpackaged run, and lead them to a strange page on this computer. */

@@ -34,7 +34,6 @@ const quietFlags = [
   '--no-default-browser-check',
   '--hide-crash-restore-bubble',
   '--disable-background-networking',
-  '--disable-component-update',
   '--disable-sync',
   // A page that was left must end, with the uploads it has under way. A second such flag would replace this one.
   '--disable-features=Translate,MediaRouter,PressAndHoldEscToExitBrowserFullscreen,BackForwardCache',
@@ -52,7 +51,11 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   while (true) {
     const { child, protocol, ended } = launch(options);
     const answer = await Promise.race([protocol.send('Browser.getVersion'), ended]).catch(() => ended);
-    if ('product' in answer) return toBrowser(options, child, protocol, ended, answer.product);
+    if ('product' in answer) {
+      // Hidden pages of strangers could fill the user's folder. What the program saves, it writes itself.
+      await protocol.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+      return toBrowser(options, child, protocol, ended, answer.product);
+    }
     // Ended in good order, it has handed over to one that still runs.
     if (answer.crashed || Date.now() > giveUpAt)
       throw new Error(`The browser behind Ferlane’s windows did not start: ${answer.reason}`);

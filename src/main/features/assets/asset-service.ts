@@ -204,7 +204,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
       turns,
       inspectAsset,
       readWordsInside: embedded.readEmbeddedRecord,
-      writeWords: saves.writeWords,
+      ...saves,
     }),
     tellStatuses: statuses.tellStatuses,
     settleInterruptedMoves: journal.settle,

@@ -72,6 +72,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     setColorGroup,
     finishInterruptedWrites: files.finishInterrupted,
     writeWords: files.write,
+    companionsOf: files.companionsOf,
   };
 
   async function saveMetadata(asset: AssetRecord, options: ChangedFields = {}): Promise<MetadataSaveResult> {

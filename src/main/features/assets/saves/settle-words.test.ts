@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type AssetFixture, createAssetFixture } from '../asset-service.fixture.ts';
 
@@ -29,6 +31,25 @@ it('writes into a file what it lacks of the words that the library holds, and on
   writes.mockRejectedValueOnce(new Error('Error writing file'));
   await expect(test.service.settleWords(path)).rejects.toThrow('Error writing file');
   expect(test.library.isUnwritten(path)).toBe(true);
+});
+
+it('gives the JPEG beside an EPS its words, also when it was exported after them', async () => {
+  const path = join(test.folder, 'logo.eps');
+  writeFileSync(path, 'a drawing');
+  test.tags.set(path, words);
+  await test.scan();
+  const jpeg = await test.photo('logo.jpg');
+  await test.service.settleWords(path);
+  const written = test.embedded.writeEmbeddedImageMetadata.mock.calls.map(([asset]) => [
+    asset.path,
+    asset.metadata?.title,
+  ]);
+  expect(written).toContainEqual([jpeg, words.title]);
+
+  test.tags.set(jpeg, words);
+  test.embedded.writeEmbeddedImageMetadata.mockClear();
+  await test.service.settleWords(path);
+  expect(test.embedded.writeEmbeddedImageMetadata).not.toHaveBeenCalled();
 });
 
 it('leaves another picture that lies there by now with the words it came with', async () => {

@@ -4,6 +4,7 @@ import type { GetDatabase } from '../../../persistence/operations.ts';
 import { fileState, stateAt } from '../../../platform/file-state.ts';
 import type { HashFile } from '../../../platform/hash-file.ts';
 import { untilAborted } from '../../../platform/until-aborted.ts';
+import { isVector } from '../../assets/files/vector-companions.ts';
 import { NO_FILE } from './upload-failure.ts';
 
 export interface SourceFile {
@@ -59,6 +60,8 @@ export function createSourceFiles({ getDatabase, settleWords, hashFile }: Source
     /** Fails when the file is away, cannot be read, or cannot take its words. */
     async readSource(path: string, signal: AbortSignal): Promise<SourceFile> {
       const known = await untilAborted(readings.get(path)?.catch(() => null) ?? Promise.resolve(null), signal);
+      // The JPEG that is sold with a drawing may have been exported since.
+      if (known && isVector(path)) await untilAborted(settleWords(path), signal);
       const isCurrent = known && !getDatabase()?.isUnwritten(path) && (await isAsRead(path, known));
       return isCurrent ? known : untilAborted(readWhole(path), signal);
     },

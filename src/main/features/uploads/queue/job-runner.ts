@@ -125,6 +125,7 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     try {
       const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => holdWhileAway(job, error));
       if (source === 'settled') return source;
+      if (source.size === 0) throw new UploadFailure(ui('This file is empty. Nothing was sent.'), 'eligibility');
       // By now the file may hold other words, or another picture.
       const info = await dependencies.checkUpload(job);
       const change = changeOf(job, info, source);

@@ -10,7 +10,7 @@ import { completeMetadata, sampleAsset } from '../../../persistence/library.fixt
 import type { Library } from '../../../persistence/operations.ts';
 import { letPass } from '../../../platform/clock.fixture.ts';
 import { hashFile } from '../../../platform/hash-file.ts';
-import { addPhotos, createTestQueue, login } from './queue.fixture.ts';
+import { addPhotos, createTestQueue, login, makeReady } from './queue.fixture.ts';
 import { createRestingPlaces } from './resting-places.ts';
 import type { UploadQueueDependencies } from './upload-queue.ts';
 
@@ -368,6 +368,17 @@ it('sends all files to a server that takes one connection, and fails none', asyn
   });
   // From the first refusal on, it knows better.
   expect(uploadToAgency.mock.calls.length).toBeLessThanOrEqual(10);
+});
+
+it('says why an empty file does not go out', async () => {
+  const queue = createTestQueue(() => library);
+  const path = join(folder, 'empty.jpg');
+  writeFileSync(path, '');
+  library.registerAssets([sampleAsset({ path, size: 0, metadata: completeMetadata })]);
+  makeReady(library, path, AGENCY);
+  library.scheduleUploadJobs(path, [AGENCY]);
+  await queue.processUploadQueue();
+  await eventually(() => expect(jobs()[0]?.error).toBe('This file is empty. Nothing was sent.'));
 });
 
 it('knows an agency’s login by its running uploads', async () => {

@@ -237,6 +237,8 @@ export const coreStrings: TranslationTable = {
   'Active filters': ['Filtros activos', 'Actieve filters', 'Aktive Filter'],
   'The CSV has changed 1 file.': ['El CSV ha cambiado 1 archivo.', 'De CSV heeft 1 bestand gewijzigd.', 'Die CSV hat 1 Datei geändert.'],
   'The CSV has changed {1#} files.': ['El CSV ha cambiado {1} archivos.', 'De CSV heeft {1} bestanden gewijzigd.', 'Die CSV hat {1} Dateien geändert.'],
+  'Change connection key…': ['Cambiar la clave de conexión…', 'Verbindingssleutel wijzigen…', 'Verbindungsschlüssel ändern…'],
+  'This database belongs to another program, not to Ferlane Insights.': ['Esta base de datos es de otro programa, no de Ferlane Insights.', 'Deze database is van een ander programma, niet van Ferlane Insights.', 'Diese Datenbank gehört einem anderen Programm, nicht Ferlane Insights.'],
   'Clear all': ['Quitar todos', 'Alle wissen', 'Alle aufheben'],
   'Sort: {1}': ['Ordenar: {1t}', 'Sorteren: {1t}', 'Sortieren: {1t}'],
   'Sort: {1}⌄': ['Ordenar: {1t}⌄', 'Sorteren: {1t}⌄', 'Sortieren: {1t}⌄'],

@@ -29,13 +29,16 @@ const OPTIONAL = [
 const SUBMISSION_REQUIRED = ['agency_id', 'source_id', 'file_name', 'media_type', 'status'];
 const SUBMISSION_OPTIONAL = ['title', 'caption', 'keywords_json', 'submitted_at', 'published_at'];
 
-/** Whether a file is a database that can be read, and what it holds. */
+/** Whether a file is the companion app's database and can be read, and what it holds. */
 export function testInsightsDatabase(databasePath: string): InsightsDatabaseTest {
   try {
     return withConnection(openReadOnly(databasePath, TEST_BUSY_MS), (db) => {
       const tables = db.prepare<[], string>(
         `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\' ORDER BY name`,
       );
+      if (missingColumns(db).length > 0) {
+        return { ok: false, error: ui('This database belongs to another program, not to Ferlane Insights.') };
+      }
       return {
         ok: true,
         databasePath,
@@ -68,7 +71,7 @@ export function readInsightsMatches(candidates: readonly string[], assets: Insig
 function matchesFrom(db: Connection, databasePath: string, assets: InsightsLocalAsset[]): InsightsMatchResult {
   try {
     const columns = columnsOf(db, 'assets');
-    const missing = FILE_COLUMNS.filter((name) => !columns.has(name));
+    const missing = missingColumns(db);
     if (missing.length > 0) {
       const names = missing.join(', ');
       return { ok: false, error: ui`The Ferlane Insights assets table is missing required columns: ${names}.` };
@@ -108,6 +111,11 @@ function rowsNamed(db: Connection, table: string, nameColumn: string, columns: s
   const selected = columns.map((name) => `"${name}"`).join(', ');
   const query = `SELECT ${selected} FROM ${table} WHERE lower(${nameColumn}) IN (SELECT value FROM json_each(?))`;
   return db.prepare<[string], Columns>(query).all(JSON.stringify(names));
+}
+
+function missingColumns(db: Connection): string[] {
+  const columns = columnsOf(db, 'assets');
+  return FILE_COLUMNS.filter((name) => !columns.has(name));
 }
 
 function columnsOf(db: Connection, table: string): ReadonlySet<string> {

@@ -29,6 +29,13 @@ it.each<{ stored?: string; reported: string; answer: string | null; now?: string
   expect(test.statusOf(path, agency)).toBe(now);
 });
 
+it('leaves a file alone that is in the queue', () => {
+  test.setStatus(path, agency, 'In queue');
+  test.addJob(path, agency, 'waiting');
+  expect(test.library.syncAgencyStatusFromInsights(path, agency, 'Online')).toBeNull();
+  expect(test.statusOf(path, agency)).toBe('In queue');
+});
+
 it('stores the times that it is told, and keeps them otherwise', () => {
   const times = () => {
     const details = test.library.readAsset(path)?.delivery?.agencyMetadata?.[agency];

@@ -4,6 +4,7 @@ import type { AssetReader } from '../database/asset-reader.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import type { AssetRow } from '../database/rows.ts';
+import { OPEN_STAGES } from '../database/upload-jobs.ts';
 import type { InsightsOperations, InsightsReconciliationAsset } from '../operations.ts';
 
 interface DeliveryRow {
@@ -63,6 +64,9 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
     SELECT asset_id, agency_id, delivery_status, online_at, media_kind
     FROM assets JOIN asset_agency_metadata ON asset_id = assets.id JOIN agencies ON agencies.id = agency_id
     WHERE source_path = ? AND agencies.name = ?`);
+  const hasOpenJob = db.prepare<DeliveryRow>(
+    `SELECT 1 FROM upload_jobs WHERE asset_id = @asset_id AND agency_id = @agency_id AND stage IN ${OPEN_STAGES}`,
+  );
   const isExcluded = db.prepare<{ agency_id: string; media_kind: string }>(`
     SELECT 1 FROM agency_inclusion
     WHERE agency_id = @agency_id
@@ -120,6 +124,8 @@ export function createInsights({ db }: LibraryContext, reader: AssetReader): Ins
       inOneCommit(db, () => {
         const delivery = findDelivery.get(path, agency);
         if (!delivery) return addAgencyStatusFromInsights(path, agency, reported, onlineAt, submittedAt);
+        // The queue knows better: what is reported is about an earlier upload.
+        if (hasOpenJob.get(delivery)) return null;
         const isGone = reported === 'Gone';
         if (isGone && delivery.delivery_status === 'Online') return null;
         const status = isGone ? statusOfGone(path, agency, delivery) : reported;

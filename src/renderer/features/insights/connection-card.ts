@@ -45,6 +45,22 @@ export function initialize({ api, bindings }: WorkspaceContext): void {
     connectButton,
   );
 
+  const changeButton = element(
+    'button',
+    {
+      type: 'button',
+      className: 'button quiet',
+      hidden: true,
+      onclick: () => {
+        changeButton.hidden = true;
+        keyArea.hidden = false;
+        showReadiness();
+        key.select();
+      },
+    },
+    ui('Change connection key…'),
+  );
+
   function showState(name: keyof typeof states): void {
     state.className = `connection-state ${name}`;
     setText(state, states[name]);
@@ -63,6 +79,7 @@ export function initialize({ api, bindings }: WorkspaceContext): void {
     await api.saveAppPreference(INSIGHTS_DATABASE, answer.databasePath);
     key.value = answer.databasePath;
     keyArea.hidden = true;
+    changeButton.hidden = false;
     showState('success');
     const version = answer.sqliteVersion;
     status.say(
@@ -126,6 +143,7 @@ export function initialize({ api, bindings }: WorkspaceContext): void {
     element('h2', {}, ui('Connection to Ferlane Insights')),
     element('p', {}, ui('Ferlane connects to the local Ferlane Insights database.')),
     state,
+    changeButton,
     keyArea,
     status.node,
   );

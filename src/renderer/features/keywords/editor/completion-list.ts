@@ -77,7 +77,8 @@ export function createCompletionList(
     target.setAttribute('aria-controls', id);
     target.setAttribute('aria-expanded', String(!node.hidden));
   });
-  host.addEventListener('focusout', close);
+  // Before the editor of several assets, which keeps this event to itself.
+  window.addEventListener('focusout', ({ target }) => target instanceof Node && host.contains(target) && close(), true);
 
   return {
     node,

@@ -149,6 +149,10 @@ describe('completions', () => {
     page.press('Enter');
     await vi.waitFor(() => expect(chipTexts()).toEqual(['cat', 'castle']));
     expect([entry().value, document.querySelectorAll('[role=option]').length]).toEqual(['', 0]);
+    page.type(entry().id, 'car');
+    await vi.waitFor(() => expect(document.querySelectorAll('[role=option]')).toHaveLength(1));
+    entry().blur();
+    expect(document.querySelectorAll('[role=option]')).toHaveLength(0);
   });
 
   it('leave Enter to what was typed, and Escape to themselves', async () => {

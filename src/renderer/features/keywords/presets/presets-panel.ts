@@ -39,7 +39,16 @@ export function createPresetsPanel(context: WorkspaceContext, list: PresetList):
       );
     const changed = await context.bindings.changeWithUndo(keys, withPreset, notice, () => setText(status, ''));
     setText(status, changed.keys.length > 0 ? notice() : ui('All preset keywords are already present.'));
+    spokenOf = selectedKeywords();
   }
+
+  const selectedKeywords = () =>
+    JSON.stringify(selectedAssets(context.state).map((asset) => [asset.path, keywordsOf(asset)]));
+  /** What the message is about: once other keywords are there, it says nothing any more. */
+  let spokenOf = '';
+  window.addEventListener('ferlane:inspector-asset-rendered', () => {
+    if (status.textContent && spokenOf !== selectedKeywords()) setText(status, '');
+  });
 
   list.follow(() => {
     const buttons = list

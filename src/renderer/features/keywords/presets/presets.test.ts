@@ -34,6 +34,8 @@ it('adds what is missing to every selected photo; undo takes back just that', as
   click('Coast');
   await vi.waitFor(() => expect(status()).toBe('Added 5 keywords to 2 assets.'));
   const [added] = page.notices;
+  page.select(1);
+  expect(status()).toBe('');
 
   page.select(0);
   const entry = document.querySelector<HTMLInputElement>('#keyword-editor .add-keyword');

@@ -11,14 +11,21 @@ export interface OfferedKeyword {
 export interface SuggestionList {
   node: HTMLElement;
   show(offered: readonly OfferedKeyword[], options: { emptyText: string; isBusy?: boolean }): void;
+  /** Leaves everything in its place, and dims what is no longer to be added. */
+  dim(isPresent: (keyword: string) => boolean): void;
 }
 
+/** `isPointed`: the pointer stands on the one that was chosen. */
+export type AddKeywords = (keywords: readonly string[], isPointed?: boolean) => void;
+
 /** Keywords to add with a click, under a heading. */
-export function createSuggestionList(label: string, add: (keywords: readonly string[]) => void): SuggestionList {
+export function createSuggestionList(label: string, add: AddKeywords): SuggestionList {
   const node = element('section', { className: 'keyword-suggestion-list', 'aria-label': label });
   let drawn = '';
+  let chips: HTMLButtonElement[] = [];
+  let shown: readonly OfferedKeyword[] = [];
 
-  function chip({ keyword, analytics }: OfferedKeyword, isBusy: boolean): HTMLElement {
+  function chip({ keyword, analytics }: OfferedKeyword, isBusy: boolean): HTMLButtonElement {
     const name = ui`Add keyword ${keyword}`;
     return element(
       'button',
@@ -28,7 +35,7 @@ export function createSuggestionList(label: string, add: (keywords: readonly str
         'aria-label': name,
         disabled: isBusy,
         ...(analytics !== undefined && { title: name }),
-        onclick: () => add([keyword]),
+        onclick: ({ detail }: MouseEvent) => add([keyword], detail > 0),
       },
       ownWords(keyword),
       analytics && createUsageMarker(analytics),
@@ -55,13 +62,21 @@ export function createSuggestionList(label: string, add: (keywords: readonly str
         ui('＋ Add all keywords'),
       );
       const focused = [...node.querySelectorAll('.keyword')].indexOf(document.activeElement as Element);
-      const chips = offered.map((keyword) => chip(keyword, isBusy));
+      shown = offered;
+      chips = offered.map((keyword) => chip(keyword, isBusy));
       const heading = element('h3', {}, label, offered.length > 0 && ' ', offered.length > 0 && addAll);
       node.replaceChildren(
         heading,
         ...(chips.length > 0 ? chips : [element('p', { className: 'caption' }, emptyText)]),
       );
       if (focused >= 0) (chips[focused] ?? chips.at(-1))?.focus();
+    },
+    dim(isPresent) {
+      drawn = '';
+      for (const [place, { keyword }] of shown.entries()) {
+        const button = chips[place];
+        if (button) button.disabled = isPresent(keyword);
+      }
     },
   };
 }

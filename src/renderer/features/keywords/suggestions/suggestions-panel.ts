@@ -45,6 +45,10 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
   let pending: string | null = null;
   let latest = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** The pointer stands where it has just added a keyword: the next click there must not meet another one. */
+  let isPointed = false;
+  let keeper: ResizeObserver | null = null;
+  const editor = document.getElementById('keyword-editor');
 
   const say = (text: string) => setText(status, text);
 
@@ -65,7 +69,9 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
     const keywords = keywordsOf(asset);
     const query = queryFor(keywords);
     if (!query) {
+      forget();
       say(ui('Add a title, description, or keywords to see suggestions.'));
+      draw(asset);
       return;
     }
     if (!isForced && query === completed) return;
@@ -95,7 +101,12 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
     if (node.hidden) return;
     const keywords = keywordsOf(asset);
     const present = new Set(keywords.map(normalizeKeyword));
-    const offered = results.filter(({ keyword }) => !present.has(normalizeKeyword(keyword))).slice(0, SHOWN);
+    const isPresent = (keyword: string) => present.has(normalizeKeyword(keyword));
+    if (isPointed) {
+      for (const list of [ranked, fromTexts]) list.dim(isPresent);
+      return;
+    }
+    const offered = results.filter(({ keyword }) => !isPresent(keyword)).slice(0, SHOWN);
     ranked.node.hidden = library !== 'ready' || (results.length === 0 && completed === null);
     ranked.show(offered, {
       isBusy: pending !== null,
@@ -119,6 +130,7 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
     const asset = onlyAsset();
     const key = asset ? assetKey(asset) : null;
     if (key !== shown || library !== 'ready') forget();
+    if (key !== shown) release();
     shown = key;
     if (!asset) {
       ranked.node.hidden = true;
@@ -142,12 +154,15 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
       : ui('Local keyword library is not ready yet.');
   }
 
-  function add(keywords: readonly string[]): void {
+  function add(keywords: readonly string[], isByPointer = false): void {
     const asset = onlyAsset();
     if (!asset || assetKey(asset) !== shown) return;
     const additions = missing(keywordsOf(asset), keywords);
     const [first] = additions;
     if (first === undefined) return;
+    isPointed = isByPointer;
+    keeper?.disconnect();
+    keeper = isPointed ? keepInPlace(node, editor) : null;
     const notice =
       additions.length === 1
         ? ui`Added “${first}” to this asset.`
@@ -165,6 +180,15 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
     say(notice);
   }
 
+  /** From now on the lists may be drawn anew. */
+  function release(): void {
+    if (!isPointed) return;
+    isPointed = false;
+    keeper?.disconnect();
+    const asset = onlyAsset();
+    if (asset) draw(asset);
+  }
+
   /** Words that change while they are typed are asked about once. */
   function refreshSoon(): void {
     clearTimeout(timer);
@@ -174,7 +198,6 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
       completed = null;
       const asset = onlyAsset();
       if (!asset || node.hidden || library !== 'ready') return;
-      if (!queryFor(keywordsOf(asset))) results = [];
       void request(asset, true);
     }, PAUSE_MS);
   }
@@ -186,7 +209,6 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
       refreshSoon();
     });
   }
-  const editor = document.getElementById('keyword-editor');
   editor?.addEventListener('keydown', ({ key, isTrusted }) => {
     // A completion that was chosen keeps the suggestions as they stand.
     if (isTrusted && (key === 'Enter' || key === ',')) refreshSoon();
@@ -194,6 +216,9 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
   editor?.addEventListener('click', ({ target }) => {
     if (target instanceof Element && target.closest('.keyword button')) refreshSoon();
   });
+
+  node.addEventListener('mouseleave', release);
+  document.addEventListener('keydown', release, true);
 
   extensions.updateKeywordSuggestions = update;
   followKeywordLibrary(api, (news) => {
@@ -213,6 +238,18 @@ export function createSuggestionsPanel(context: WorkspaceContext): SuggestionsPa
       if (asset) void request(asset);
     },
   };
+}
+
+/** The keywords above may need another line: then what is below them scrolls as far as it would move. */
+function keepInPlace(node: HTMLElement, editor: HTMLElement | null): ResizeObserver {
+  const { top } = node.getBoundingClientRect();
+  const keeper = new ResizeObserver(() => {
+    for (let parent = node.parentElement; parent; parent = parent.parentElement) {
+      parent.scrollTop += node.getBoundingClientRect().top - top;
+    }
+  });
+  if (editor) keeper.observe(editor);
+  return keeper;
 }
 
 const TEXT_FIELDS = ['title-input', 'description-input'];

@@ -50,6 +50,34 @@ it('suggests keywords for the selected photo only while the panel is open, and r
   expect(status()).toBe('Select one asset for tailored suggestions.');
 });
 
+it('leaves everything in its place while the pointer stands on what it has added', async () => {
+  const page = openKeywords([photo('a.jpg', { title: 'Dawn' })], {
+    getKeywordSuggestions: async () => suggestions(0, 50),
+  });
+  page.select(0);
+  click('.keyword-tools-switch button');
+  await vi.advanceTimersByTimeAsync(0);
+  const before = offered();
+  const chip = document.querySelector<HTMLButtonElement>('[aria-label="Add keyword word 3"]');
+  chip?.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+  await vi.advanceTimersByTimeAsync(10);
+  expect([page.keywords(), offered(), chip?.disabled, chip?.isConnected]).toEqual([[['word 3']], before, true, true]);
+  document.querySelector('#keyword-suggestions-panel')?.dispatchEvent(new MouseEvent('mouseleave'));
+  expect(offered()).toEqual([...before.filter((word) => word !== 'word 3'), 'word 12']);
+});
+
+it('has nothing to suggest for emptied texts', async () => {
+  const page = openKeywords([photo('a.jpg', { title: 'Dawn' })], {
+    getKeywordSuggestions: async () => suggestions(0, 50),
+  });
+  page.select(0);
+  click('.keyword-tools-switch button');
+  await vi.advanceTimersByTimeAsync(0);
+  page.type('title-input', '');
+  await vi.advanceTimersByTimeAsync(400);
+  expect([offered(), status()]).toEqual([[], 'Add a title, description, or keywords to see suggestions.']);
+});
+
 it('asks again once the typing pauses, and drops an answer that comes too late', async () => {
   const answers: ((found: KeywordSuggestion[]) => void)[] = [];
   const getKeywordSuggestions = vi.fn(

@@ -43,8 +43,7 @@ export interface TestServers {
   stop(): Promise<void>;
 }
 
-export const serverNames = ['FTP', 'FTPS', 'SFTP of ProFTPD', 'SFTP of OpenSSH'] as const;
-export type ServerName = (typeof serverNames)[number];
+export type ServerName = 'FTP' | 'FTPS' | 'SFTP of ProFTPD' | 'SFTP of OpenSSH';
 
 type Options = Omit<Parameters<typeof startFileServer>[0], 'folder'>;
 

@@ -1,0 +1,3 @@
+import { testTransfers } from './transfers.fixture.ts';
+
+testTransfers('FTPS');

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -159,4 +159,29 @@ test('what is pasted in the gallery and typed in the inspector window at the sam
   await inspector.keyboard.press('Enter');
   const words = () => readTags('-XMP:all').map(({ Title, Subject }) => [Title, Subject].join());
   await expect.poll(() => [...new Set(words())]).toEqual(['Typed,old,kept,pasted,typed']);
+});
+
+test('a photo with damaged camera data says so, and takes its words once it is repaired', async () => {
+  const { page } = await openPhotos(2);
+  await page.locator('.asset-card').nth(1).waitFor();
+  const file = join(folder, 'photo_000.jpg');
+  const photo = readFileSync(file);
+  // The pointer to the camera's settings becomes a text.
+  photo.writeUInt16BE(2, photo.indexOf(Buffer.from([0x87, 0x69, 0, 4])) + 2);
+  writeFileSync(file, photo);
+  await page.reload();
+  await page.locator('[data-asset-name="photo_000.jpg"]').click();
+  await page.locator('#technical-line', { hasText: 'Camera data is damaged' }).waitFor();
+  await write(page, '#title-input', 'Typed');
+  await page.keyboard.press('Tab');
+  await page.getByText('Ferlane keeps the changes').waitFor();
+  if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });
+  await page.getByRole('button', { name: 'Repair' }).click();
+  await page.getByText('Photo repaired.').waitFor();
+  expect(await page.getByRole('button', { name: 'Repair' }).count()).toBe(0);
+  expect(readTags('-Title', '-Subject', '-DateTimeOriginal')[0]).toMatchObject({
+    Title: 'Typed',
+    Subject: ['old', 'kept'],
+    DateTimeOriginal: '2024:05:06 07:08:09',
+  });
 });

@@ -14,6 +14,7 @@ import * as gettyCreation from './features/generation/getty-creation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
 import * as inspectorLayout from './features/inspector/layout/inspector-layout.ts';
+import * as photoRepair from './features/inspector/photo-repair.ts';
 import * as resize from './features/inspector/resize.ts';
 import * as detachedStudio from './features/inspector/second-window/detached-studio.ts';
 import * as multiSelection from './features/inspector/selection/multi-selection.ts';
@@ -56,6 +57,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   prices,
   technicalRequirements,
   technicalRefresh,
+  photoRepair,
   displayTexts,
   agencySettings,
   uploadQueue,

@@ -159,6 +159,8 @@ export const workspaceBridge = {
     /** From now on the page names the files as they lie after so many notices. */
     noteMovesHeard: notice<(number: number) => void>(),
     inspectAsset: request<(sourcePath: string) => AssetRecord | null>(),
+    /** Puts damaged camera data in order; the picture stays as it is. */
+    repairPhoto: request<(sourcePath: string) => { ok: true } | { ok: false; error: string }>(),
     refreshTechnicalMetadata:
       request<
         (sourcePath: string) => { path: string; size: number; modified: string; technical: TechnicalMetadata } | null

@@ -93,6 +93,8 @@ export interface TechnicalMetadata {
   /** Null or absent: not examined yet. */
   hasAudio?: boolean | null;
   audioSilent?: boolean | null;
+  /** Its camera data is damaged: no words can be written into it until it is repaired. */
+  isDamaged?: boolean;
 }
 
 /** The stored values of one asset at one agency. */
@@ -178,6 +180,8 @@ export interface MetadataUpdate {
   delivery?: DeliveryState;
   /** Of the library's reading that it comes from. */
   revision?: number;
+  /** All of them. */
+  technical?: TechnicalMetadata;
   /** The save that caused it, as its page called it. */
   saveId?: string;
 }

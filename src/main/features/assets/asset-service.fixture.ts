@@ -53,6 +53,10 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
         const { size, mtime } = statSync(path);
         return { size, modified: mtime.toISOString() };
       }),
+      repairPhoto: vi.fn(async ({ path }: Pick<AssetRecord, 'path'>) => {
+        const { size, mtime } = statSync(path);
+        return { size, modified: mtime.toISOString() };
+      }),
     },
     readers: {
       readTechnicalMetadata: vi.fn(async (path: string): Promise<TechnicalMetadata> => {

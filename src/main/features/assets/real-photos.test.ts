@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { makePhotos } from '../../../../tools/sample-library.ts';
@@ -44,4 +45,32 @@ test('photos tell what they hold, and take what the user writes', async () => {
   fixture.events();
   await fixture.scan();
   expect(fixture.events().filter((event) => event.startsWith('metadata'))).toEqual([]);
+}, 60_000);
+
+test('a photo with damaged camera data is not ready, keeps its words, and takes them once it is repaired', async () => {
+  const path = join(fixture.folder, 'photo_00001.jpg');
+  const photo = readFileSync(path);
+  // The pointer to the camera's settings becomes a text.
+  photo.writeUInt16BE(2, photo.indexOf(Buffer.from([0x87, 0x69, 0, 4])) + 2);
+  writeFileSync(path, photo);
+  const scanned = (await fixture.scan())?.assets.find((asset) => asset.path === path) as AssetRecord;
+  expect(scanned.technical?.isDamaged).toBe(true);
+  const ready = { title: 'Evening', description: 'Hills', keywords: ['hills'] };
+  const metadata = { ...scanned.metadata, ...ready };
+  const saved = await fixture.metadata.saveAssetMetadata(fixture.caller, { ...scanned, metadata });
+  expect(saved).toMatchObject({
+    ok: false,
+    databaseSaved: true,
+    error: expect.stringMatching(/^Its camera data is damaged/),
+  });
+  const issue = () => fixture.library.getUploadPreflightInfo(path, 'Adobe Stock')?.mediaEligibilityIssue;
+  expect(issue()).toMatch('Its camera data is damaged.');
+
+  expect(await fixture.assets.repairPhoto(fixture.caller, path)).toEqual({ ok: true });
+  expect(issue()).toBe('');
+  expect(fixture.library.isUnwritten(path)).toBe(false);
+  expect(await exiftool.readTags(path, ['XMP-dc:Title', 'Model'])).toMatchObject({
+    Title: 'Evening',
+    Model: 'Norden N6',
+  });
 }, 60_000);

@@ -15,14 +15,16 @@ const MAX_BYTES = 16 * 1024 * 1024;
  */
 export async function readImageTags(path: string): Promise<TagRecord | null> {
   const bytes = await readTagBytes(path);
-  return (
-    bytes &&
-    parseInTurn(async () => {
-      await loadXmlParser();
-      await nextTurn();
-      return tagRecord(ExifReader.load(bytes, { expanded: true }));
-    })
-  );
+  return bytes && parseImageTags(bytes);
+}
+
+/** The same for what `readTagBytes` has read. */
+export function parseImageTags(bytes: Buffer): Promise<TagRecord> {
+  return parseInTurn(async () => {
+    await loadXmlParser();
+    await nextTurn();
+    return tagRecord(ExifReader.load(bytes, { expanded: true }));
+  });
 }
 
 /**

@@ -5,10 +5,13 @@ import type { TagRecord } from '../../integrations/media-tools/exiftool-records.
 import { extensionOf } from '../../platform/file-names.ts';
 import { imageDimensions } from '../previews/image-dimensions.ts';
 import type { ImageDimensions } from '../previews/vector-size.ts';
-import { readImageTags } from './image-tags.ts';
+import { parseImageTags, readTagBytes } from './image-tags.ts';
+import { takesNoWords } from './photo-repair.ts';
 import { normalizeTechnicalMetadata, TECHNICAL_TAGS } from './technical-fields.ts';
 
 const SIZE_TAGS = ['ImageWidth', 'ExifImageWidth', 'ImageHeight', 'ExifImageHeight'];
+
+type PhotoTags = { tags: TagRecord } & Pick<TechnicalMetadata, 'isDamaged'>;
 
 /**
  * When and with what a picture was taken, where, its colour space and its size in pixels. What cannot be
@@ -16,19 +19,21 @@ const SIZE_TAGS = ['ImageWidth', 'ExifImageWidth', 'ImageHeight', 'ExifImageHeig
  */
 export async function readTechnicalMetadata(path: string): Promise<TechnicalMetadata> {
   const isVector = VECTOR_EXTENSIONS.has(extensionOf(path));
-  const [tags, dimensions] = await Promise.all([
-    isVector ? readWithExifTool(path) : readPhotoTags(path),
+  const [{ tags, ...damage }, dimensions] = await Promise.all([
+    isVector ? readWithExifTool(path).then((tags): PhotoTags => ({ tags })) : readPhotoTags(path),
     imageDimensions(path).catch((): ImageDimensions => ({})),
   ]);
   const isMeasured = !isVector && dimensions.width && dimensions.height;
   const size = isMeasured ? {} : sizeOf(isVector ? tags : await readWithExifTool(path));
-  return { ...normalizeTechnicalMetadata(tags), ...dimensions, ...size };
+  return { ...normalizeTechnicalMetadata(tags), ...dimensions, ...size, ...damage };
 }
 
 /** In this process, which takes a tenth of the time; ExifTool reads what is too large for that. */
-async function readPhotoTags(path: string): Promise<TagRecord> {
-  const tags = await readImageTags(path).catch(() => ({}));
-  return tags ?? readWithExifTool(path);
+async function readPhotoTags(path: string): Promise<PhotoTags> {
+  const bytes = await readTagBytes(path).catch(() => Buffer.alloc(0));
+  if (!bytes) return { tags: await readWithExifTool(path) };
+  const [tags, isDamaged] = await Promise.all([parseImageTags(bytes).catch(() => ({})), takesNoWords(bytes)]);
+  return isDamaged ? { tags, isDamaged } : { tags };
 }
 
 function readWithExifTool(path: string): Promise<TagRecord> {

@@ -41,6 +41,7 @@ export function assetParams(asset: RecordedAsset): AssetColumns {
     technical_metadata_version: numberOrNull(asset.technicalMetadataVersion),
     has_audio: flagOrNull(technical.hasAudio),
     audio_silent: flagOrNull(technical.audioSilent),
+    is_damaged: technical.isDamaged || width ? Number(technical.isDamaged === true) : null,
   };
 }
 
@@ -64,6 +65,7 @@ export function technicalOf(row: AssetRow): TechnicalMetadata {
     codec: row.video_codec,
     hasAudio: row.has_audio === null ? null : row.has_audio !== 0,
     audioSilent: row.audio_silent === null ? null : row.audio_silent !== 0,
+    ...(row.is_damaged && { isDamaged: true }),
   };
 }
 

@@ -29,6 +29,7 @@ export interface AssetColumns {
   technical_metadata_version: number | null;
   has_audio: number | null;
   audio_silent: number | null;
+  is_damaged: number | null;
 }
 
 export interface AssetRow extends AssetColumns {

@@ -83,6 +83,7 @@ const ASSET_COLUMNS: readonly (keyof AssetColumns | 'scanned_at')[] = [
   'scanned_at',
   'has_audio',
   'audio_silent',
+  'is_damaged',
 ];
 
 const METADATA_COLUMNS: readonly (keyof MetadataRow)[] = [
@@ -103,14 +104,19 @@ const METADATA_COLUMNS: readonly (keyof MetadataRow)[] = [
   'updated_at',
 ];
 
-/** What a write does not know stays, the silence of a sound track only while the file is the same. */
+/** What a write does not know stays, some of it only while the file is the same. */
 export const KEPT_ASSET_COLUMNS: Partial<Record<string, string>> = {
   created_at: 'COALESCE(excluded.created_at, created_at)',
   raw_metadata_json: 'COALESCE(excluded.raw_metadata_json, raw_metadata_json)',
   has_audio: 'COALESCE(excluded.has_audio, has_audio)',
-  audio_silent: `COALESCE(excluded.audio_silent, CASE
-    WHEN file_size_bytes IS excluded.file_size_bytes AND modified_at IS excluded.modified_at THEN audio_silent END)`,
+  audio_silent: keptForSameFile('audio_silent'),
+  is_damaged: keptForSameFile('is_damaged'),
 };
+
+function keptForSameFile(column: string): string {
+  return `COALESCE(excluded.${column}, CASE
+    WHEN file_size_bytes IS excluded.file_size_bytes AND modified_at IS excluded.modified_at THEN ${column} END)`;
+}
 
 const INSERT_ASSET = `
   INSERT INTO assets (${ASSET_COLUMNS.join(', ')}) VALUES (${named(ASSET_COLUMNS)})

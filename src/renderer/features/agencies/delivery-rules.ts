@@ -121,7 +121,7 @@ export function createDeliveryRules(context: WorkspaceContext, agencyNames: read
     isUncheckedCustomAgency,
     getDeliveryState: (asset) => ({ ...storedState(asset), metadataReady: isMetadataReady(asset) }),
     getAssetStatus(asset) {
-      if (context.extensions.ferlaneHasTechnicalIssues?.(asset)) return 'cannot-upload';
+      if (asset.technical?.isDamaged || context.extensions.ferlaneHasTechnicalIssues?.(asset)) return 'cannot-upload';
       return isMetadataReady(asset) ? 'ready-to-upload' : 'needs-metadata';
     },
     isAgencyIncluded,

@@ -175,7 +175,9 @@ export function createPageRecords(find: FindAsset): PageRecords {
       photo.base = takeNews(photo, news);
       if (saveId) forget(photo, (edit) => edit.saveId === saveId);
       show(photo);
-      return isSame(before[0], asset.metadata) && isSame(before[1], asset.delivery) ? null : asset;
+      if (news.technical) asset.technical = news.technical;
+      const isKnown = isSame(before[0], asset.metadata) && isSame(before[1], asset.delivery) && !news.technical;
+      return isKnown ? null : asset;
     },
 
     takeFileState(saved, { revision = 0, ...state }) {

@@ -12,6 +12,7 @@ test.each([
     agencyNames: Object.keys(statuses),
     isAgencyIncluded: () => true,
     statusReason: () => '',
+    uploadFailure: () => '',
     translate: (text) => text,
     agencyDeliveryStatus: (_asset, agency) => statuses[agency as keyof typeof statuses],
   });
@@ -24,6 +25,7 @@ test('of many agencies, only the first with a status shows it', () => {
     agencyNames: Object.keys(statuses),
     isAgencyIncluded: () => true,
     statusReason: () => '',
+    uploadFailure: () => '',
     translate: (text) => text,
     agencyDeliveryStatus: (_asset, agency) => statuses[Number(agency)] ?? 'Online',
   });

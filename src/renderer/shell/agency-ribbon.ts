@@ -1,10 +1,11 @@
 import { agencyNamed } from '../../shared/agencies/index.ts';
 import type { AssetRecord } from '../../shared/records/asset.ts';
+import { ui } from '../../shared/ui.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
 import { element } from '../runtime/elements.ts';
 
 interface AgencyRibbonDependencies
-  extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded' | 'statusReason'> {
+  extends Pick<DeliveryRules, 'agencyDeliveryStatus' | 'isAgencyIncluded' | 'statusReason' | 'uploadFailure'> {
   agencyNames: readonly string[];
   /** Into the page's language. */
   translate(text: string): string;
@@ -12,6 +13,9 @@ interface AgencyRibbonDependencies
 
 /** More agencies than this would take more room than the picture: each status is then written only once. */
 const FEW = 4;
+
+/** Nobody can choose it: it stands for "To upload" after a failure. */
+const FAILED = ui('Upload failed');
 
 /** They follow from what is in the file. */
 const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
@@ -23,6 +27,7 @@ const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
 export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDependencies): HTMLElement {
   const agencies = deps.agencyNames.filter((agency) => deps.isAgencyIncluded(agency, asset));
   const statuses = agencies.map((agency) => {
+    if (deps.uploadFailure(asset, agency)) return FAILED;
     const status = deps.agencyDeliveryStatus(asset, agency);
     return asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status;
   });
@@ -33,7 +38,7 @@ export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDepende
     ];
     const agency = agencies[index] ?? '';
     const cell = agencyCell(agency, status, status && deps.translate(status), place.filter(Boolean).join(''));
-    const reason = status && deps.statusReason(asset, agency);
+    const reason = status && (deps.uploadFailure(asset, agency) || deps.statusReason(asset, agency));
     if (reason) cell.title += `. ${deps.translate(reason)}`;
     return cell;
   });

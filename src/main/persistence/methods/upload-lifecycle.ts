@@ -36,7 +36,7 @@ const TRANSITIONS = {
     which: ONE,
     job: `stage = 'completed', bytes_sent = @bytes, finished_at = @now, error = NULL, failure_code = NULL,
       network_outage_since = NULL`,
-    asset: `delivery_status = 'Uploaded', last_uploaded_at = @now,
+    asset: `delivery_status = 'Uploaded', last_uploaded_at = @now, upload_note = NULL,
       remote_filename = (SELECT remote_filename FROM upload_jobs WHERE id = @id)`,
   },
   fail: {

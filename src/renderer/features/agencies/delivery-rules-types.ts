@@ -26,6 +26,8 @@ export interface DeliveryRules {
   exclusiveAgencyNames(): string[];
   /** Why it shows "Not eligible", "Metadata" or "Exclusive lock"; empty for any other status. */
   statusReason(asset: AssetRecord, agency: string): string;
+  /** Why its last upload there has failed; empty when it has not, or is to be tried again. */
+  uploadFailure(asset: AssetRecord, agency: string): string;
   exclusiveBlocker(asset: AssetRecord, agency: string): string | null;
   exclusiveBlockerMessage(asset: AssetRecord, agency: string): string;
 }

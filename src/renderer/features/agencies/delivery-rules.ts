@@ -133,6 +133,10 @@ export function createDeliveryRules(context: WorkspaceContext, agencyNames: read
       return issues.length > 0 ? warningSign(issues.map(({ reason }) => reason).join(' '), extraClass) : null;
     },
     agencyDeliveryStatus,
+    uploadFailure(asset, agency) {
+      const isOpen = ['To upload', 'Metadata'].includes(agencyDeliveryStatus(asset, agency));
+      return (isOpen && storedState(asset).agencyMetadata?.[agency]?.note) || '';
+    },
     statusReason(asset, agency) {
       switch (agencyDeliveryStatus(asset, agency)) {
         case 'Not eligible':

@@ -86,6 +86,7 @@ export function createAgencyPanel(
     const media = rules.agencyMediaEligibilityIssue(asset, agency);
     const [technical = ''] = rules.agencyTechnicalIssues(asset, agency);
     const blocker = rules.exclusiveBlockerMessage(asset, agency);
+    const failure = rules.uploadFailure(asset, agency);
     const isStatusLocked = filename || media !== '' || blocker !== '';
     const isTickLocked = isStatusLocked || technical !== '';
     return {
@@ -96,9 +97,10 @@ export function createAgencyPanel(
       isPartlyTicked: false,
       reason: filename
         ? ui('Filename does not meet this agency’s requirements.')
-        : rules.statusReason(asset, agency) || media || technical,
+        : rules.statusReason(asset, agency) || media || technical || failure,
       isTickLocked,
       isStatusLocked,
+      hasFailed: failure !== '',
     };
   }
 
@@ -121,6 +123,7 @@ export function createAgencyPanel(
       reason: '',
       isTickLocked: false,
       isStatusLocked: false,
+      hasFailed: assets.some((asset) => rules.uploadFailure(asset, agency)),
     };
   }
 

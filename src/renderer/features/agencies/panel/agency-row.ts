@@ -18,6 +18,8 @@ export interface RowFacts {
   reason: string;
   isTickLocked: boolean;
   isStatusLocked: boolean;
+  /** The last upload has failed. */
+  hasFailed: boolean;
 }
 
 export interface AgencyRow {
@@ -77,7 +79,9 @@ export function createAgencyRow(agency: string, { onTick, onStatus, onEnter, onL
       explain(tick, reason);
       explain(select, reason);
       offer(select, status, choices);
-      dot.className = `agency-dot ${status?.toLowerCase().replaceAll(' ', '-') ?? ''}`;
+      const state = facts.hasFailed ? 'upload-failed' : (status?.toLowerCase().replaceAll(' ', '-') ?? '');
+      dot.className = `agency-dot ${state}`;
+      dot.title = facts.hasFailed ? reason : '';
     },
   };
 }

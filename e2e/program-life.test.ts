@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { basename, join, resolve } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { createSecureStorage } from '../src/desktop/secure-storage.ts';
 import { startKeychain } from '../tools/keychain.ts';
@@ -72,6 +72,18 @@ test.each([
   expect(readFileSync(join(profile, name), 'utf8')).toBe('something else');
   expect(readdirSync(foreign)).toEqual([]);
   expect(readdirSync(temporary).filter((left) => left.startsWith('ferlane'))).toEqual([basename(foreign)]);
+});
+
+test('a package of the program opens no door for tests, whatever it is started with', async () => {
+  computer = await openComputer();
+  const installed = join(computer.home, 'installed');
+  cpSync('dist', installed, { recursive: true });
+  symlinkSync(resolve('node_modules'), join(computer.home, 'node_modules'));
+  const program = await computer.start({ entry: join(installed, 'src/main/main.js'), attach: false });
+  const commands = () => startedBy(program).map(({ command }) => command);
+  await until('the first page', async () => commands().some((command) => command.includes('type=renderer')));
+  expect(commands().join('\n')).not.toContain('remote-debugging-port');
+  await program.stop();
 });
 
 /** As a program of that name would have left it in this user's keychain. */

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { mkdtemp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -14,8 +14,9 @@ import { showStartUpFailure } from './bootstrap/start-up-failure.ts';
 import { LEGACY_READER_SWITCH, runLegacyReader } from './security/legacy-reader.ts';
 
 const appRoot = join(fileURLToPath(import.meta.url), '../../..');
-// An installer's program folder says so itself: nothing outside can switch the tests' doors on.
-const { version, packaged = false } = JSON.parse(readFileSync(join(appRoot, 'package.json'), 'utf8'));
+const { version } = JSON.parse(readFileSync(join(appRoot, 'package.json'), 'utf8'));
+// Tests' doors are open only where the program lies beside its source: no package has to remember to close them.
+const packaged = !existsSync(join(appRoot, '../src/main/main.ts'));
 const desktop = createDesktop({ appRoot, version, packaged });
 
 if (process.argv.includes(LEGACY_READER_SWITCH)) {

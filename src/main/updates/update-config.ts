@@ -27,20 +27,19 @@ interface Run {
   version: string;
 }
 
-/** What of it holds for this run: a packaged program trusts its built-in key and knows its own version. */
+/** What of it holds for this run: a packaged program takes nothing from its environment. */
 export function updateSource({ isPackaged, version }: Run, config = updateConfig()) {
-  const { allowLocalhost } = config;
   if (isPackaged)
     return {
       currentVersion: version,
-      manifestUrl: config.manifestUrl,
+      manifestUrl: updateManifestUrl,
       publicKey: UPDATE_PUBLIC_KEY_PEM,
-      allowLocalhost,
+      allowLocalhost: false,
     };
   return {
     currentVersion: config.currentVersionOverride || version,
     manifestUrl: config.enabledWhenUnpackaged ? config.manifestUrl : '',
     publicKey: config.publicKey,
-    allowLocalhost,
+    allowLocalhost: config.allowLocalhost,
   };
 }

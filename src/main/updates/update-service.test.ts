@@ -126,10 +126,14 @@ test('An installer that cannot be started keeps the program running and may be t
 });
 
 test('A packaged program keeps its own key and version, and looks at its own address', () => {
-  const config = updateConfig({ FERLANE_UPDATE_PUBLIC_KEY: 'other', FERLANE_UPDATE_CURRENT_VERSION: '9.0.0' });
-  const packaged = updateSource({ isPackaged: true, version: '1.0.0' }, config);
-  expect(packaged).toMatchObject({ currentVersion: '1.0.0', manifestUrl: expect.stringMatching(/^https:/) });
-  expect(packaged.publicKey).toContain('BEGIN PUBLIC KEY');
+  const overrides = { FERLANE_UPDATE_PUBLIC_KEY: 'other', FERLANE_UPDATE_CURRENT_VERSION: '9.0.0' };
+  for (const environment of [overrides, { ...overrides, FERLANE_UPDATE_URL: 'http://localhost/' }]) {
+    const packaged = updateSource({ isPackaged: true, version: '1.0.0' }, updateConfig(environment));
+    expect(packaged).toMatchObject({ currentVersion: '1.0.0', allowLocalhost: false });
+    expect(packaged.manifestUrl).toMatch(/^https:/);
+    expect(packaged.publicKey).toContain('BEGIN PUBLIC KEY');
+  }
+  const config = updateConfig(overrides);
   expect(updateSource({ isPackaged: false, version: '1.0.0' }, config)).toMatchObject({
     currentVersion: '1.0.0',
     manifestUrl: '',

@@ -102,6 +102,11 @@ beforeEach(async () => {
         jobs = jobs.filter((entry) => entry.id !== id);
         return { sourcePath, agency };
       },
+      removeUploadQueueItems: (entries) => {
+        const ids = new Set(entries.map(({ id }) => id));
+        jobs = jobs.filter(({ id }) => !ids.has(id));
+        return entries.length;
+      },
       runPlannedUploadsNow: ({ jobIds = [], jobId, all }) => {
         const moved = jobs.filter(
           ({ id, stage: at }) => at === 'planned' && (all || id === jobId || jobIds.includes(id)),

@@ -223,6 +223,8 @@ export const workspaceBridge = {
       request<(input: { jobIds: number[]; scheduledAt: string }) => { count: number; scheduledAt: string }>(),
     /** Without an id the entry is an asset that is marked as queued but has no job. */
     removeUploadQueueItem: request<(input: Partial<MovedUpload>) => UploadItem>(),
+    /** Answers how many are gone: what has begun to upload meanwhile stays. */
+    removeUploadQueueItems: request<(inputs: Partial<MovedUpload>[]) => number>(),
     onUploadsUpdated: subscription<() => void>(),
   },
   /** A failed test or sign-in is an answer; a refused save or removal rejects with the text to show. */

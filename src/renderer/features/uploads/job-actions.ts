@@ -91,17 +91,11 @@ export function createJobActions(
 
   const sayFailure = (failure: string) => (error: unknown) => showMoveToast(reasonOf(error, failure));
 
-  /** One after another, whatever becomes of the others. */
   async function removeEach(entries: readonly QueueListEntry[]): Promise<{ removed: number; failed: number }> {
-    let removed = 0;
-    for (const entry of entries) {
-      try {
-        await api.removeUploadQueueItem(itemOf(entry));
-        removed += 1;
-      } catch (error) {
-        console.warn('Could not remove an upload:', error);
-      }
-    }
+    const removed = await api.removeUploadQueueItems(entries.map(itemOf)).catch((error) => {
+      console.warn('Could not remove uploads:', error);
+      return 0;
+    });
     return { removed, failed: entries.length - removed };
   }
 

@@ -1,6 +1,8 @@
 import { basename } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type {
   ListedUploadJob,
+  MovedUpload,
   PreflightInfo,
   PreflightResult,
   UploadFailureDiagnostic,
@@ -21,6 +23,8 @@ import { createScheduling, type SchedulingDependencies } from './schedule-upload
 import type { UploadNews } from './upload-news.ts';
 
 const STOP_MS = 3000;
+/** Each commit waits for the disk; in between, others have their turn. */
+const REMOVED_AT_ONCE = 500;
 const UNFINISHED: UploadStage[] = ['uploading', 'waiting', 'planned', 'failed'];
 
 interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibrary'> {
@@ -149,18 +153,36 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       const jobId = entry?.id ?? null;
       return logged('queue.remove-rejected', { jobId, agency: entry?.agency ?? null }, async () => {
         await endOf(jobId);
-        const library = requireLibrary();
-        const job = jobId === null ? undefined : library.getUploadJob(jobId);
-        const info = job && library.getUploadPreflightInfo(job.sourcePath, job.agency);
-        const removed = library.removeUploadQueueItem(entry);
-        // Not waited for, nor told: the server may be away.
-        if (job && info) removePartial(job, info).catch(() => {});
+        const removed = remove(requireLibrary(), entry);
         const { sourcePath, agency } = removed;
         uploadLog('info', 'queue.item-removed', { filename: basename(sourcePath), agency, jobId });
         tell([removed]);
         await dependencies.cleanupUnusedSilentVideoCopies();
         return removed;
       });
+    },
+
+    removeUploadQueueItems: async (_caller, entries) => {
+      const removed: UploadItem[] = [];
+      for (const { id = null } of entries) await endOf(id);
+      for (let start = 0; start < entries.length; start += REMOVED_AT_ONCE) {
+        const library = requireLibrary();
+        library.inOneCommit(() => {
+          for (const entry of entries.slice(start, start + REMOVED_AT_ONCE)) {
+            try {
+              removed.push(remove(library, entry));
+            } catch (error) {
+              const details = { jobId: entry.id ?? null, agency: entry.agency ?? null, reason: errorText(error) };
+              uploadLog('warn', 'queue.remove-rejected', details);
+            }
+          }
+        });
+        await nextTurn();
+      }
+      uploadLog('info', 'queue.items-removed', { count: removed.length });
+      tell(removed);
+      await dependencies.cleanupUnusedSilentVideoCopies();
+      return removed.length;
     },
 
     retryUploadJob: async (_caller, id) => {
@@ -181,6 +203,15 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       void processUploadQueue();
     },
   };
+
+  function remove(library: Library, entry: Partial<MovedUpload>): UploadItem {
+    const job = entry?.id === undefined ? null : library.getUploadJob(entry.id);
+    const info = job?.bytesSent ? library.getUploadPreflightInfo(job.sourcePath, job.agency) : null;
+    const removed = library.removeUploadQueueItem(entry);
+    // Not waited for, nor told: the server may be away.
+    if (job && info) removePartial(job, info).catch(() => {});
+    return removed;
+  }
 
   /** A job that was paused a moment ago may just be getting its final name on the server. */
   async function endOf(jobId: number | null): Promise<void> {

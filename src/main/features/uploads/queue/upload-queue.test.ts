@@ -370,6 +370,16 @@ it('sends all files to a server that takes one connection, and fails none', asyn
   expect(uploadToAgency.mock.calls.length).toBeLessThanOrEqual(10);
 });
 
+it('removes all that waits, and leaves what is on its way', async () => {
+  const { queue, transfer } = await sending();
+  for (const path of photos(3).slice(1)) library.scheduleUploadJobs(path, [AGENCY]);
+  const entries = jobs().map(({ id }) => ({ id }));
+  expect(await queue.handlers.removeUploadQueueItems(caller, entries)).toBe(2);
+  expect(stages()).toEqual(['uploading']);
+  transfer.finish();
+  await Promise.all(queue.pendingUploads());
+});
+
 it('says why an empty file does not go out', async () => {
   const queue = createTestQueue(() => library);
   const path = join(folder, 'empty.jpg');

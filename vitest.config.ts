@@ -1,10 +1,15 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import LongestFirst from './tools/longest-first.ts';
 
 const reporters = ['default', './tools/closing-line.ts'];
 
 export default defineConfig({
   test: {
     reporters,
+    sequence: { sequencer: LongestFirst },
+    // Also on two cores: most tests wait for another program now and then.
+    maxWorkers: Math.max(3, availableParallelism() - 1),
     projects: [
       {
         test: {
@@ -23,9 +28,6 @@ export default defineConfig({
           // Each step has a limit of its own, which names it when it hangs.
           testTimeout: 300_000,
           hookTimeout: 120_000,
-          // After the unit tests: windows want the machine to themselves.
-          sequence: { groupOrder: 1 },
-          maxWorkers: 3,
           // Tests that run side by side wait for other programs most of the time.
           maxConcurrency: 8,
           expect: { poll: { timeout: 20_000 } },

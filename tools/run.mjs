@@ -11,8 +11,11 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [tool = 'start', ...toolArguments] = process.argv.slice(2);
 process.chdir(root);
 stopOnOldNode();
-if (tool === 'test' && root.includes('#')) {
-  stop(`The test runner cannot work in a folder with a “#” in its path (${root}). Rename it, or move the project.`);
+const [unreadable] = (tool === 'test' && /[#%?]/.exec(root)) || [];
+if (unreadable) {
+  stop(
+    `The test runner cannot work in a folder with a “${unreadable}” in its path. Rename it, or move the project: ${root}`,
+  );
 }
 if (['start', 'test', 'bench'].includes(tool) && !ensureSystemPrograms(tool)) process.exit(1);
 installPackages();

@@ -9,7 +9,9 @@ import { join } from 'node:path';
  */
 export function useOwnTemporaryFolder(): void {
   if (process.platform === 'win32') return;
-  const folder = mkdtempSync(join(tmpdir(), 'ferlane-'));
+  // Programs put sockets there, whose paths have to be short.
+  const parent = tmpdir().length > 30 ? '/tmp' : tmpdir();
+  const folder = mkdtempSync(join(parent, 'ferlane-'));
   // Some tests do without their own rights for a while.
   chmodSync(folder, 0o755);
   process.env.TMPDIR = folder;

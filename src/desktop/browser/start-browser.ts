@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
-import { hostname } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { createProtocol, type Protocol } from './protocol.ts';
@@ -43,6 +43,8 @@ const quietFlags = [
 const closingTimeMs = 5000;
 /** How long the browser of a program that was killed may take to let go of the profile. */
 const patienceMs = 10_000;
+/** In bytes. */
+const LONGEST_TEMPORARY_FOLDER = 55;
 
 /** Starts a browser without a window; it stays alive when its last window closes. */
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
@@ -68,7 +70,11 @@ function launch({ program, profile, flags }: BrowserOptions) {
     program,
     ['--remote-debugging-pipe', '--no-startup-window', ...profileFlags(profile), ...quietFlags, ...flags],
     // Its own process group: a Ctrl+C in the terminal must not end it before the program has saved.
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+    {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      detached: process.platform !== 'win32',
+      env: browserEnvironment(),
+    },
   );
   const protocol = createProtocol(child.stdio[4] as Readable, child.stdio[3] as Writable);
   return { child, protocol, ended: whenEnded(child) };
@@ -89,7 +95,8 @@ function toBrowser(
       // Started again on the same profile, Chromium hands over to the running one and ends. When that one is gone, it
       // would stay by itself: the pipe ends it together with this program.
       const flags = ['--remote-debugging-pipe', ...profileFlags(profile), `--app=${url}`];
-      spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] }).on('error', () => {});
+      const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as const;
+      spawn(program, flags, { stdio: [...stdio], env: browserEnvironment() }).on('error', () => {});
     },
     close: async () => {
       protocol.tell('Browser.close');
@@ -99,6 +106,10 @@ function toBrowser(
     },
   };
 }
+
+/** Chromium ends at once where the path of its socket, in a folder for temporary files, would be too long. */
+const browserEnvironment = () =>
+  Buffer.byteLength(tmpdir()) > LONGEST_TEMPORARY_FOLDER ? { ...process.env, TMPDIR: '/tmp' } : process.env;
 
 const profileFlags = (profile: string) => [`--user-data-dir=${profile}`, ...rootFlags];
 

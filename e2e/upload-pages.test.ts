@@ -67,6 +67,7 @@ beforeEach(async () => {
     job(40, 'VideoHive', 'caravan.jpg', { stage: 'failed', error: '530 Login incorrect.', failureCode: 'credentials' }),
     job(41, 'VideoHive', 'tent.jpg', { stage: 'failed', error: '530 Login incorrect.', failureCode: 'credentials' }),
     job(50, 'Shutterstock', 'calm_lake.jpg', { stage: 'completed', finishedAt: now }),
+    job(51, 'Shutterstock', 'geyser.mp4', { stage: 'completed', finishedAt: now, mediaKind: 'video' }),
   ];
   stage = await openStage({
     answers: {
@@ -133,6 +134,11 @@ test('the queue page shows where every file stands, and its buttons do what they
       .locator('.upload-list')
       .evaluate((list) => list.clientHeight),
   ).toBe(6 * 44);
+  // Only the video went without its words.
+  await section('previous').getByText('The agency takes its words by CSV only').waitFor();
+  expect(await section('previous').locator('.upload-row').getByRole('button', { name: 'Export CSV' }).count()).toBe(1);
+  await section('previous').scrollIntoViewIfNeeded();
+  await stage.screenshot('upload-history');
   await section('planned').getByText('porto_0044.jpg').click();
   await section('planned').getByRole('button', { name: 'Upload porto_0044.jpg to Shutterstock now' }).click();
   await section('planned').getByText('2 scheduled').waitFor();

@@ -113,6 +113,8 @@ export interface AgencyWords {
 
 /** The tables in which an agency takes the words of its files. */
 export interface AgencyCsv {
+  /** The agency gets it from the program after its uploads. */
+  isSentByItself?: true;
   parts(options?: DreamstimeOptions): CsvPart[];
   /** Said when it takes none of the files. */
   nothing: string;

@@ -111,6 +111,7 @@ export const dreamstime: Agency = {
     ],
   },
   csv: {
+    isSentByItself: true,
     parts: (options) => [
       { suffix: '-images', columns: imageFields(options), takes: isImageRow },
       { suffix: '-videos', columns: videoFields(options), takes: isVideoRow },

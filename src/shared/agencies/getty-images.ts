@@ -126,6 +126,7 @@ export const gettyImages: Agency = {
       ]),
   },
   csv: {
+    isSentByItself: true,
     parts: () => [{ columns, takes: () => true, rowsOf: withCompanion }],
     nothing: ui('There are no files in this scope to export.'),
   },

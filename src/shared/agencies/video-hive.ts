@@ -140,6 +140,7 @@ export const videoHive: Agency = {
       ]),
   },
   csv: {
+    isSentByItself: true,
     parts: () => [{ columns, takes: isVideoRow }],
     nothing: ui('There are no videos in this scope to export.'),
     notices(taken) {

@@ -1,10 +1,11 @@
 import type { ListedUploadJob, TimeSpan, UploadJobFilter } from '../../../shared/records/upload.ts';
+import { needsCsv } from '../../../shared/rules/words-by-csv.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { formatDateAndTime } from '../../runtime/display-dates.ts';
 import { element, setText } from '../../runtime/elements.ts';
 import { createKeyedRows } from '../../runtime/keyed-rows.ts';
-import { createBuiltRow, facts, fileName, own } from './entry-row.ts';
+import { createBuiltRow, facts, fileName, own, textButton } from './entry-row.ts';
 import { folderOf, mediaName, reasonOf, uploadSize } from './entry-texts.ts';
 
 const PREVIOUS_UPLOAD_PAGE_SIZE = 50;
@@ -55,7 +56,9 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
   function createGroup(group: HistoryGroup) {
     let page = 0;
     const list = element('ul');
-    const drawRows = createKeyedRows<ListedUploadJob>(createHistoryRow);
+    const drawRows = createKeyedRows<ListedUploadJob>(() =>
+      createHistoryRow((job, button) => void exportCsv(async () => [job], button)),
+    );
     const empty = element('p', { className: 'upload-empty' }, group.empty);
     const place = element('span');
     const turn = (step: number) => {
@@ -69,7 +72,9 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
     const on = pageButton(ui('Next 50'), 1);
     const pages = element('nav', { className: 'upload-pages', 'aria-label': group.pagesLabel }, place, back, on);
     const exportButton = element('button', { type: 'button', className: 'button quiet' }, ui('Export CSV'));
-    exportButton.addEventListener('click', () => void exportDay(group, exportButton));
+    const readDay = async () =>
+      group.day ? api.getUploadJobs({ stages: ['completed'], finishedWithin: group.day(new Date()) }) : [];
+    exportButton.addEventListener('click', () => void exportCsv(readDay, exportButton));
     const header = element('header', {}, element('h3', {}, group.label), group.day && exportButton);
     const section = element('section', { className: 'upload-day' }, header);
 
@@ -97,13 +102,11 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
     };
   }
 
-  async function exportDay({ day }: HistoryGroup, button: HTMLButtonElement): Promise<void> {
+  async function exportCsv(readJobs: () => Promise<ListedUploadJob[]>, button: HTMLButtonElement): Promise<void> {
     const notify = extensions.ferlaneNotify ?? (() => {});
-    if (!day) return;
     button.disabled = true;
     try {
-      const jobs = await api.getUploadJobs({ stages: ['completed'], finishedWithin: day(new Date()) });
-      const files = (await extensions.ferlaneBuildPreviousUploadCSVs?.(jobs)) ?? [];
+      const files = (await extensions.ferlaneBuildPreviousUploadCSVs?.(await readJobs())) ?? [];
       if (files.length === 0) throw new Error(ui('No supported agency CSVs could be prepared from previous uploads.'));
       const answer = await api.exportPreviousUploadCSVs(files);
       if (!answer.ok) {
@@ -143,7 +146,7 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
   };
 }
 
-const createHistoryRow = () =>
+const createHistoryRow = (exportCsv: (job: ListedUploadJob, button: HTMLButtonElement) => void) =>
   createBuiltRow<ListedUploadJob>(element('li', { className: 'upload-row' }), (job) => {
     const { filename, agency, sourcePath, finishedAt, metadataWarning } = job;
     const about = facts(
@@ -152,10 +155,16 @@ const createHistoryRow = () =>
       uploadSize(job.fileSizeBytes),
       formatDateAndTime(finishedAt),
       metadataWarning ?? '',
+      needsCsv(job) ? ui('The agency takes its words by CSV only') : '',
     );
     return [
       fileName(filename),
-      element('p', { className: 'upload-notes' }, about),
+      element(
+        'p',
+        { className: 'upload-notes' },
+        about,
+        needsCsv(job) && textButton(ui('Export CSV'), (button) => exportCsv(job, button)),
+      ),
       element('span', { className: 'upload-agency', title: agency, translate: 'no' }, agency),
       element('span', { className: 'upload-status' }, ui('Uploaded')),
     ];

@@ -1,5 +1,6 @@
 import sharp, { type Sharp } from 'sharp';
 import { ui } from '../../../shared/ui.ts';
+import { openPicture, pictureHead } from '../../integrations/media-tools/open-picture.ts';
 
 const MAX_PREVIEW_BYTES = 4_000_000;
 const MIN_FALLBACK_PIXELS = 256;
@@ -13,7 +14,7 @@ export async function prepareMetadataPreview(
   maxPixels: number,
   maxBytes = MAX_PREVIEW_BYTES,
 ): Promise<Uint8Array> {
-  const { width = 0, height = 0, orientation = 1 } = await sharp(bytes).metadata();
+  const { width = 0, height = 0, orientation = 1 } = await pictureHead(bytes);
   const isJpeg = bytes[0] === 0xff && bytes[1] === 0xd8 && bytes[2] === 0xff;
   const isFitting = bytes.length <= maxBytes && Math.max(width, height) <= maxPixels;
   if (isJpeg && isFitting && orientation === 1) return bytes;
@@ -28,11 +29,11 @@ export async function prepareMetadataPreview(
 }
 
 /** A photo as JPEG, without what else its file says: nobody is told where it was taken who need not know. */
-export const drawPhoto = (path: string, edge: number): Promise<Buffer> =>
-  fitted(path, edge).jpeg({ quality: QUALITIES[0] }).toBuffer();
+export const drawPhoto = async (path: string, edge: number): Promise<Buffer> =>
+  (await fitted(path, edge)).jpeg({ quality: QUALITIES[0] }).toBuffer();
 
-const fitted = (source: string | Uint8Array, edge: number): Sharp =>
-  sharp(source, { pages: 1, limitInputPixels: false })
+const fitted = async (source: string | Uint8Array, edge: number): Promise<Sharp> =>
+  (await openPicture(source, { pages: 1 }))
     .rotate()
     .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
     .flatten({ background: '#ffffff' });
@@ -41,7 +42,8 @@ const smaller = (edge: number): number => Math.floor(edge * SHRINKING);
 
 /** The best of these qualities at which the picture fits. It is read and scaled once for all of them. */
 async function smallEnough(bytes: Uint8Array, edge: number, qualities: number[], maxBytes: number) {
-  const { data, info } = await fitted(bytes, edge).toColorspace('srgb').raw().toBuffer({ resolveWithObject: true });
+  const picture = await fitted(bytes, edge);
+  const { data, info } = await picture.toColorspace('srgb').raw().toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   for (const quality of qualities) {
     const encoded = await sharp(data, { raw: { width, height, channels } }).jpeg({ quality }).toBuffer();

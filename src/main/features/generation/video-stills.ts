@@ -62,7 +62,7 @@ async function sample(
   try {
     const stills = Array.from({ length: count }, (_, index) => ({
       // Each input seeks before it is opened: a long video is never decoded whole. More threads would decode a frame each.
-      input: ['-threads', '1', '-ss', ((durationSeconds * (index + 1)) / (count + 1)).toFixed(3), '-i', path],
+      input: ['-threads', '1', '-ss', ((durationSeconds * (index + 1)) / (count + 1)).toFixed(3), ...filmInput(path)],
       output: outputOf(index, join(folder, `${index}.jpg`)),
       file: join(folder, `${index}.jpg`),
     }));

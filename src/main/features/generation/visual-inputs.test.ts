@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp, { type Sharp } from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { claimSize } from '../../integrations/media-tools/open-picture.fixture.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { prepareMetadataPreview } from './fitted-preview.ts';
 import { enforceImageBudget } from './image-budget.ts';
@@ -97,4 +98,17 @@ test('an unchanged video is sampled once, and one of unknown length not at all',
   expect(locateFfmpeg).toHaveBeenCalledOnce();
   await expect(createImages({ ...asset, technical: {} })).rejects.toThrow('Video duration is unavailable');
   await expect(createImages({ path: join(folder, 'a.heic'), isVideo: false })).rejects.toThrow('Could not prepare');
+});
+
+test('harmful files cost their own pictures: no gigabytes, and no other film that a list leads to', async () => {
+  const createImages = createVisualInputs({ getCachedMediaPreview: async () => null, locateFfmpeg: () => 'ffmpeg' });
+  const photo = join(folder, 'claims.jpg');
+  writeFileSync(photo, claimSize(await noise(9, 9).jpeg({ progressive: true }).toBuffer(), 65_500));
+  const before = process.resourceUsage().maxRSS;
+  await expect(createImages({ path: photo, isVideo: false })).rejects.toThrow('Could not prepare');
+  expect(process.resourceUsage().maxRSS - before).toBeLessThan(300_000);
+
+  const list = join(folder, 'list.mov');
+  writeFileSync(list, `#EXTM3U\n#EXT-X-TARGETDURATION:4\n#EXTINF:4,\n${video}\n#EXT-X-ENDLIST\n`);
+  await expect(createImages({ path: list, isVideo: true, technical: { duration: 4 } })).rejects.toThrow();
 });

@@ -4,13 +4,14 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { createSlots } from '../../platform/slots.ts';
+import { imageWorkload } from '../previews/image-dimensions.ts';
 import type { MediaPreviews } from '../previews/media-previews.ts';
 import { drawPhoto, prepareMetadataPreview } from './fitted-preview.ts';
 import { jpegAddress } from './image-budget.ts';
 import { createVideoFrameSampler } from './video-stills.ts';
 
 const EDGES: Record<string, number> = { low: 512, medium: 1024, high: 2048, original: 4000 };
-/** What libvips reads by itself. All others are drawn by the preview service. */
+/** What libvips reads by itself. All others are drawn by the preview service, and so is what needs the memory for itself. */
 const PLAIN_PHOTOS = new Set(['.jpg', '.jpeg', '.png', '.tif', '.tiff', '.webp']);
 /** The threads that draw also read files, for everybody. */
 const DRAWN_AT_ONCE = 4;
@@ -37,7 +38,7 @@ export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: Visu
 
   async function pictureOf(path: string, photoDetail: unknown): Promise<Buffer> {
     const edge = EDGES[String(photoDetail)] ?? 1024;
-    const isPlain = PLAIN_PHOTOS.has(extensionOf(path));
+    const isPlain = PLAIN_PHOTOS.has(extensionOf(path)) && (await imageWorkload(path)).workload !== 'huge';
     const drawn = isPlain ? await inSlot(() => drawPhoto(path, edge)).catch(() => null) : null;
     return jpegAddress(await prepareMetadataPreview(drawn ?? (await readPreview(path, edge)), edge));
   }

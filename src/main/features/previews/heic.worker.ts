@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import decode from 'heic-decode';
 import sharp from 'sharp';
+import { openPicture } from '../../integrations/media-tools/open-picture.ts';
 import { answerQuestions } from '../../platform/worker-script.ts';
 import { withColorProfile } from './color-profile.ts';
 
@@ -12,9 +13,10 @@ export interface HeicQuestion {
 
 answerQuestions<HeicQuestion, Uint8Array>(async ({ path, quality }) => {
   const file = await readFile(path);
-  const { format, icc } = await sharp(file).metadata();
+  const picture = await openPicture(file);
+  const { format, icc } = await picture.metadata();
   // Phones and cloud drives also give JPEGs this name.
-  if (format !== 'heif') return sharp(file).rotate().keepIccProfile().jpeg().toBuffer();
+  if (format !== 'heif') return picture.rotate().keepIccProfile().jpeg().toBuffer();
   const { width, height, data } = await decode({ buffer: file });
   const pixels = sharp(data, { raw: { width, height, channels: 4 } });
   const jpeg = await pixels

@@ -1,7 +1,6 @@
-import sharp from 'sharp';
 import { IMAGE_EXTENSIONS } from '../../../shared/rules/media-types.ts';
+import { pictureHead } from '../../integrations/media-tools/open-picture.ts';
 import { extensionOf } from '../../platform/file-names.ts';
-import { MAX_PIXELS } from './pixel-limit.ts';
 import { epsDimensions, type ImageDimensions, illustratorDimensions } from './vector-size.ts';
 
 const LARGE_IMAGE_PIXELS = 24_000_000;
@@ -18,8 +17,7 @@ export async function imageDimensions(path: string): Promise<ImageDimensions> {
   const extension = extensionOf(path);
   if (extension === '.eps') return epsDimensions(path);
   if (extension === '.ai') return illustratorDimensions(path);
-  const image = sharp(path, { failOn: 'none', limitInputPixels: MAX_PIXELS });
-  const { format, width, height, orientation = 1, space = '' } = await image.metadata();
+  const { format, width, height, orientation = 1, space = '' } = await pictureHead(path);
   if (!width || !height) return {};
   // A HEIC header already tells the size after rotation. Phones also give JPEGs this name.
   if (format === 'heif') return { width, height };

@@ -1,14 +1,10 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import sharp, { type Sharp } from 'sharp';
+import type { Sharp } from 'sharp';
+import { openPicture } from '../../integrations/media-tools/open-picture.ts';
 import { runProgram } from '../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { drawReadablePart } from './damaged-jpeg.ts';
-import { MAX_PIXELS } from './pixel-limit.ts';
 import type { SvgDrawing } from './svg-drawing.ts';
-
-// Decoded pictures would pile up in memory; the thumbnail queue decides how much runs at once.
-sharp.cache(false);
-sharp.concurrency(2);
 
 /** Programs that decode what libvips does not decode here. */
 export interface ImageTools {
@@ -46,8 +42,8 @@ export async function createSvgPreview(path: string, outputPath: string, maxPixe
 }
 
 async function drawSharp(path: string, outputPath: string, maxPixels: number): Promise<void> {
-  const draw = (source: string | Uint8Array) =>
-    fitted(source, maxPixels).sharpen({ sigma: 0.5 }).jpeg({ quality: 88 }).toBuffer();
+  const draw = async (source: string | Uint8Array) =>
+    (await fitted(source, maxPixels)).sharpen({ sigma: 0.5 }).jpeg({ quality: 88 }).toBuffer();
   const drawDamaged = (error: unknown) => {
     if (isJpeg(path)) return drawReadablePart(path, draw, error);
     throw error;
@@ -61,13 +57,13 @@ export async function createImagePreviewFromBuffer(
   maxPixels: number,
 ): Promise<void> {
   if (!bytes?.length) throw new Error('The embedded image preview is empty.');
-  await fitted(bytes, maxPixels).jpeg({ quality: 88 }).toFile(outputPath);
+  await (await fitted(bytes, maxPixels)).jpeg({ quality: 88 }).toFile(outputPath);
 }
 
 const isJpeg = (path: string): boolean => ['.jpg', '.jpeg'].includes(extensionOf(path));
 
-function fitted(source: string | Uint8Array, maxPixels: number): Sharp {
-  return sharp(source, { failOn: 'none', pages: 1, limitInputPixels: MAX_PIXELS })
+async function fitted(source: string | Uint8Array, maxPixels: number): Promise<Sharp> {
+  return (await openPicture(source, { failOn: 'none', pages: 1 }))
     .rotate()
     .resize(maxPixels, maxPixels, { fit: 'inside', withoutEnlargement: true })
     .flatten({ background: '#ffffff' });

@@ -2,8 +2,8 @@ import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import ExifReader from 'exifreader';
-import sharp from 'sharp';
 import type { PreviewUrl } from '../../../shared/records/preview.ts';
+import { openPicture, pictureHead } from '../../integrations/media-tools/open-picture.ts';
 import { readHead } from '../../platform/read-head.ts';
 import { fileKey, isFilledFile } from './preview-cache.ts';
 import type { PreviewTimer } from './timing.ts';
@@ -60,9 +60,9 @@ export function createPlaceholders({ folder, isShuttingDown, timer }: Dependenci
 async function createEmbeddedPlaceholder(path: string, target: string): Promise<boolean> {
   const thumbnail = await readEmbeddedThumbnail(path);
   if (!thumbnail) return false;
-  const main = await sharp(path, { failOn: 'none' }).metadata();
+  const main = await pictureHead(path);
   const rotation = rotations[main.orientation ?? 1];
-  const small = await sharp(thumbnail, { failOn: 'none' }).metadata();
+  const small = await pictureHead(thumbnail);
   if (rotation === undefined || !main.width || !main.height || !small.width || !small.height) return false;
   if (Math.max(small.width, small.height) < SMALLEST_EDGE) return false;
   // A cropped or letter-boxed picture would jump when the real one arrives.
@@ -70,7 +70,8 @@ async function createEmbeddedPlaceholder(path: string, target: string): Promise<
 
   const temporary = `${target}.${process.pid}.part.jpg`;
   try {
-    const upright = rotation ? await sharp(thumbnail).rotate(rotation).jpeg({ quality: 82 }).toBuffer() : thumbnail;
+    const turn = async () => (await openPicture(thumbnail)).rotate(rotation).jpeg({ quality: 82 }).toBuffer();
+    const upright = rotation ? await turn() : thumbnail;
     await writeFile(temporary, upright);
     await rename(temporary, target);
     return true;

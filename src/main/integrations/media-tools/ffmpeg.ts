@@ -24,8 +24,14 @@ export function locateFfmpeg(places: FfmpegPlaces = {}): string {
 /** What films are stored in. FFmpeg would also follow a playlist under a film's name to any file on the disk. */
 const FILM_FORMATS = 'mov,asf,avi,dv,flv,mpeg,mpegts,mpegvideo,matroska';
 
-/** How FFmpeg and ffprobe are given a film, which can come from anywhere. */
-export const filmInput = (path: string): string[] => ['-format_whitelist', FILM_FORMATS, '-i', path];
+/** Several times what any camera films; a small file can claim frames of gigabytes. */
+const MOST_PIXELS = '200000000';
+
+/** The one way in which FFmpeg and ffprobe are given a film, which can come from anywhere. */
+export const filmInput = (path: string): string[] => [
+  ...['-format_whitelist', FILM_FORMATS, '-max_pixels', MOST_PIXELS],
+  ...['-i', path],
+];
 
 /** The ffprobe beside a located FFmpeg; null when there is none, or only FFmpeg's bare name is known. */
 export function locateFfprobe(ffmpeg: string): string | null {

@@ -4,12 +4,13 @@ import type { WorkspaceState } from './workspace-state.ts';
 /** A fresh state for one window: nothing open, nothing selected, no scan running. */
 export function createRendererState(): WorkspaceState {
   return {
-    assets: { items: [] },
+    assets: { items: [], missing: new Set() },
     selection: {
       index: assetIndex(0),
       indexes: new Set(),
       everything: null,
       anchor: assetIndex(0),
+      offered: null,
       dragSelection: null,
     },
     workspace: {

@@ -3,11 +3,20 @@ import type { AssetRecord, DeliveryState, DeliveryStatus } from '../../shared/re
 import type { FolderNode } from '../../shared/records/folder.ts';
 import type { AssetIndex, AssetKey } from '../runtime/keys.ts';
 
+interface Offer {
+  /** None where nothing was found. */
+  asset: AssetRecord | undefined;
+  /** What the user had chosen before, the active one first. */
+  instead: readonly AssetRecord[];
+}
+
 /** One window's state. Groups and fields are assigned in place by their owners, never replaced as a whole. */
 export interface WorkspaceState {
   assets: {
     /** Every selection index points into this list. */
     items: AssetRecord[];
+    /** Those whose files are gone from the folder: they stay only as long as the user works on them. */
+    missing: ReadonlySet<AssetRecord>;
   };
   selection: {
     /** The active asset, the one the inspector shows. */
@@ -17,6 +26,8 @@ export interface WorkspaceState {
     /** The `indexes` chosen as the whole folder during its scan: as long as they are in force, what it finds joins them. */
     everything: Set<AssetIndex> | null;
     anchor: AssetIndex;
+    /** What the gallery has selected by itself, until the user chooses something or works on it. */
+    offered: Offer | null;
     dragSelection: DragSelection | null;
   };
   workspace: {

@@ -6,7 +6,7 @@ import { activeAsset } from '../../state/selected-assets.ts';
 import { currentFolderNotice, showFolderNotice } from '../gallery/folder-notice.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { allFolders, findFolder } from './folder-search.ts';
-import { currentChoice, replaceAssets } from './shown-assets.ts';
+import { currentChoice, refreshAssets, replaceAssets } from './shown-assets.ts';
 
 type Operations = Pick<
   FolderParts,
@@ -97,7 +97,9 @@ export function createFolderOpening(
   ): Promise<void> {
     const { folders } = result;
     const items = result.assets.map(deps.take);
-    replaceAssets(state, items, choiceAmong(items, preferredPaths ?? null));
+    const isOpen = scan.scanHasVisibleAssets && directory === workspace.currentDirectory && !workspace.showingToRevise;
+    if (isOpen && !preferredPaths) refreshAssets(state, items, directory);
+    else replaceAssets(state, items, choiceAmong(items, preferredPaths ?? null));
     Object.assign(workspace, { currentDirectory: directory, currentFolders: folders, showingToRevise: false });
     const folder = findFolder(workspace.addedFolders, directory);
     if (folder) folder.children = folders;

@@ -3,7 +3,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { isDirectlyIn } from './folder-paths.ts';
 import { findFolder } from './folder-search.ts';
-import { currentChoice, replaceAssets } from './shown-assets.ts';
+import { currentChoice, refreshAssets, replaceAssets } from './shown-assets.ts';
 
 /** Brings gallery, tree and "To revise" in line with files that have moved to another folder. Never rejects. */
 export function createMoveRefresh(
@@ -30,7 +30,7 @@ export function createMoveRefresh(
     library.endFolderLoading();
     if (!result) return;
     // Whoever has gone on to other assets meanwhile stays there.
-    replaceAssets(state, result.assets.map(deps.take), currentChoice(state));
+    refreshAssets(state, result.assets.map(deps.take), directory);
     workspace.currentFolders = result.folders;
     const folder = findFolder(workspace.addedFolders, directory);
     if (folder) folder.children = result.folders;

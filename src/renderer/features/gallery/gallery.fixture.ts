@@ -42,11 +42,12 @@ export function openGallery(assets: AssetRecord[], answers: Partial<WorkspaceApi
   const { state, actions } = context;
   const records = createPageRecords(createAssetLookup(state));
   state.assets.items = assets;
-  state.selection.indexes = new Set([assetIndex(0)]);
+  // As after opening a folder: the user has chosen nothing yet.
+  Object.assign(state.selection, { indexes: new Set([assetIndex(0)]), offered: { asset: assets[0], instead: [] } });
   state.paging.visibleLimit = 100;
   state.workspace.currentDirectory = '/Photos';
   const select = vi.fn((index: number) => {
-    Object.assign(state.selection, { index, indexes: new Set([index]) });
+    Object.assign(state.selection, { index, indexes: new Set([index]), offered: null });
   });
   const grid = find('#asset-grid');
   Object.defineProperty(grid, 'clientWidth', { value: 1200, configurable: true });

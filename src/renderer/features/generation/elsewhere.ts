@@ -3,6 +3,7 @@ import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { pathKey } from '../../runtime/keys.ts';
+import { activeAsset, takeUpOffer } from '../../state/selected-assets.ts';
 import { applyResult } from './apply-result.ts';
 import type { GenerationStates } from './generation-states.ts';
 
@@ -15,7 +16,7 @@ export function followOtherWindow(
   states: GenerationStates,
   refreshHistory: () => void,
 ): void {
-  const { api, bindings } = context;
+  const { api, bindings, state: page } = context;
 
   async function takeOver({ asset, result }: NonNullable<GenerationElsewhere['orphan']>): Promise<void> {
     try {
@@ -30,6 +31,8 @@ export function followOtherWindow(
   api.onGenerationElsewhere(async ({ assetPath, state, orphan }) => {
     if (orphan && !bindings.inspectorPopout) await takeOver(orphan);
     states.follow(pathKey(assetPath), state);
+    const active = activeAsset(page);
+    if (active?.path === assetPath) takeUpOffer(page, active);
   });
   api
     .getGenerationsElsewhere()

@@ -12,7 +12,7 @@ import { afterNextFrame } from '../../runtime/after-frame.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { setText } from '../../runtime/elements.ts';
 import { assetKey } from '../../runtime/keys.ts';
-import { activeAsset, shownAssets } from '../../state/selected-assets.ts';
+import { activeAsset, shownAssets, takeUpOffer } from '../../state/selected-assets.ts';
 import { controlById } from '../metadata/form/form-controls.ts';
 import { applyResult } from './apply-result.ts';
 import { runBoundedBatch } from './bounded-batch.ts';
@@ -166,6 +166,7 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
     if (!items || items.length === 0) return;
     const unavailable = shownAssets(state).filter((asset) => asset.unavailable).length;
     const started = items.map((item) => ({ ...item, state: states.begin(item.asset) }));
+    takeUpOffer(state, activeAsset(state));
     controls.refresh();
     await generateAll(started, unavailable);
   };

@@ -1,7 +1,7 @@
 import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
-import { activeAsset } from '../../state/selected-assets.ts';
+import { activeAsset, takeUpOffer } from '../../state/selected-assets.ts';
 import { moveUploadTargets } from '../agencies/panel/upload-targets.ts';
 import { lastSegment } from '../folders/folder-paths.ts';
 import { showTechnicalLine } from '../inspector/asset-heading.ts';
@@ -149,6 +149,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
       const name = lastSegment(to);
       const url = asset?.url.replace(/[^/]*$/, encodeURIComponent(name));
       if (asset) Object.assign(asset, { path: to, id: to, name, url });
+      if (asset) takeUpOffer(state, asset);
     }
     // Whoever remembers the places of this list's paths has to find them anew.
     state.assets.items = [...state.assets.items];

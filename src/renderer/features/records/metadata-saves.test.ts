@@ -15,7 +15,7 @@ const keyOf = (name: string): AssetKey => pathKey(`/p/${name}`);
 
 /** A library that answers when told to, and remembers what it was sent. */
 function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
-  const state = { assets: { items } };
+  const state = { assets: { items, missing: new Set<AssetRecord>() } };
   const sent: AssetRecord[] = [];
   const answers: ((result: MetadataSaveResult) => void)[] = [];
   const messages: string[] = [];

@@ -82,7 +82,7 @@ export function createRubberBand(
 
   function take(band: DragSelection, touched: HTMLElement[]): void {
     const { index, indexes } = toggleTouched(band.base, touched.map(indexOfItem), band.previousSelected);
-    Object.assign(selection, { index, indexes });
+    Object.assign(selection, { index, indexes, offered: null });
     mark(index, indexes);
     if (touched.length === 0 || index === band.lastInspectorIndex) return;
     band.lastInspectorIndex = index;

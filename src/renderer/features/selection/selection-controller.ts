@@ -34,7 +34,7 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
   const mark = marks.syncInspectorSelectionUI;
 
   function take(chosen: Selection): void {
-    Object.assign(selection, chosen);
+    Object.assign(selection, chosen, { offered: null });
     mark(chosen.index, chosen.indexes);
   }
 

@@ -205,7 +205,10 @@ describe.skipIf(!canServe)('a login for an agency’s server', () => {
     const message =
       'Adobe Stock’s SFTP host key changed. Connection refused for security; verify this with Adobe before continuing.';
     // The keychain of this test is the first one's.
-    expect(await other.ask.testAdobeCredentials(login)).toEqual({ ok: false, error: message });
+    expect(await other.ask.testAdobeCredentials({ ...login, host: 'LocalHost' })).toEqual({
+      ok: false,
+      error: message,
+    });
     expect(await other.ask.checkSavedAgencyConnection('Adobe Stock')).toEqual({ state: 'check-failed', message });
     const rejected = await ask.testAdobeCredentials({ ...login, password: 'wrong' });
     expect(rejected).toMatchObject({ error: expect.stringContaining('rejected this SFTP login') });

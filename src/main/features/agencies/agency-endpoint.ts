@@ -20,6 +20,7 @@ export function agencyEndpoint(
   const scheme = protocol === 'SFTP' ? /^sftp:\/\//i : /^ftps?:\/\//i;
   const host = String(input.host ?? defaults.host)
     .trim()
+    .toLowerCase()
     .replace(scheme, '')
     .replace(/\/$/, '');
   if (!HOST.test(host) || host.includes('..')) throw new Error(ui('Enter a valid server hostname without a path.'));

@@ -55,9 +55,13 @@ const inspection = inPage(`
   };
 `);
 
-/** Goes through the form as a person would, so that the page's own script notices the change. */
-const filling = (login: GettyLogin) =>
+/**
+ * Goes through the form as a person would, so that the page's own script notices the change. The page can have gone to
+ * another site since it was looked at: only the comparison itself cannot be forged there.
+ */
+const filling = (login: GettyLogin, url: string) =>
   inPage(`
+  if (location.origin !== ${JSON.stringify(new URL(url).origin)}) return false;
   const login = ${JSON.stringify({ username: login.username, password: login.password })};
   const isUsable = (element) => hasBox(element) && !element.disabled;
   const formOf = (element) => element.form ?? element.closest('form');
@@ -117,7 +121,8 @@ export async function authenticateGettyWindow(
     } else {
       signedInSince = 0;
       if (sawError && hasSubmitted) return { ok: false, error: failures.rejected };
-      if (!hasSubmitted && isOurs()) hasSubmitted = await page.evaluate<boolean>(filling(login)).catch(() => false);
+      if (!hasSubmitted && isOurs())
+        hasSubmitted = await page.evaluate<boolean>(filling(login, window.url())).catch(() => false);
       if (!wasShown && (state.needsUser || Date.now() - startedAt >= NEEDS_USER_MS)) {
         window.show();
         wasShown = true;

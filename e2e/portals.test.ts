@@ -298,6 +298,11 @@ test.concurrent('Getty Images receives a paused photo to its end, and one that w
   state.uploadSeconds = FAST;
   expect(await evening).toEqual(delivered);
   expect(arrived()).toEqual(['evening.jpg', 'noon.jpg']);
+  expect(state.batches[0]?.files.map((file) => file.file_name)).toEqual(['noon.jpg', 'evening.jpg']);
+
+  // The mouse would bring the hidden window to the front, while the user types elsewhere.
+  expect(await upload(fileNamed('surf.mp4', 'video'))).toEqual(delivered);
+  expect(state.batches[0]).toMatchObject({ type: 'istock_creative_video', openedBy: 'keydown' });
 });
 
 test.concurrent('the whole program brings photos to Getty Images with a saved login, and with the words they were given', {

@@ -18,6 +18,8 @@ interface Batch {
   name: string;
   type: string;
   files: Contribution[];
+  /** What the menu of types was opened with, if it was. */
+  openedBy?: string;
   /** The rows of every metadata file that was imported. */
   imported: string[];
 }
@@ -48,7 +50,7 @@ export function createGettyImages(domain: string) {
   const find = (id = '') => state.batches.find((batch) => batch.id === id);
 
   const api = ({ method, url, body }: SiteRequest) => {
-    const [, , , , kind, id, list] = url.pathname.split('/');
+    const [, , , , kind, id, list, file] = url.pathname.split('/');
     const batch = find(id);
     if (kind === 'csv_templates') {
       const csv = body.toString();
@@ -58,6 +60,7 @@ export function createGettyImages(domain: string) {
       return json(state.csvStatus, {});
     }
     if (kind !== 'submission_batches') return json(404, {});
+    if (batch && file && method === 'DELETE') batch.files = batch.files.filter((one) => one.id !== file);
     if (batch) return json(200, list === 'contributions' ? batch.files.slice(0, maxFiles) : batch);
     if (method === 'POST') {
       const created: Batch = { ...JSON.parse(body.toString()), id: newId(), files: [], imported: [] };

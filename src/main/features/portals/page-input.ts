@@ -3,9 +3,10 @@ import type { Ending } from './ending.ts';
 import { within } from './load-page.ts';
 import { PortalError } from './types.ts';
 
-const MOUSE_AFTER_MS = 4000;
+/** Some pages listen to the mouse alone: what the keyboard has not done by then needs it. */
+export const MOUSE_AFTER_MS = 4000;
 
-/** Something that can be pressed: where it lies, and whether it is a button that has the keyboard now. */
+/** Something that can be pressed: where it lies, and whether it has the keyboard now and takes the Enter key. */
 export interface Control {
   x: number;
   y: number;
@@ -17,7 +18,8 @@ export const readyToPress = `(element) => {
   element.scrollIntoView({ block: 'center', inline: 'center' });
   element.focus();
   const { x, y, width, height } = element.getBoundingClientRect();
-  const isFocused = element.localName === 'button' && document.activeElement === element;
+  const takesEnter = element.localName === 'button' || element.role === 'combobox';
+  const isFocused = takesEnter && document.activeElement === element;
   return { x: x + width / 2, y: y + height / 2, isFocused };
 }`;
 
@@ -76,7 +78,6 @@ export async function chooseFiles(page: PortalPage, { step, cause }: Ending, cho
     const control = await step(find);
     await step(() => press(page, control));
     await step(() => within(MOUSE_AFTER_MS, chosen));
-    // Some pages listen to the mouse alone.
     if (!isOpen && control.isFocused) await step(() => pressMouse(page, control));
     await step(() => chosen);
   } finally {

@@ -34,6 +34,21 @@ export async function readBatchItems(page: PortalPage, id: string): Promise<Batc
   return items;
 }
 
+/** Takes files out of a batch, where the portal allows it. Answers whether they are gone. */
+export async function removeBatchItems(page: PortalPage, id: string, items: BatchItem[]): Promise<boolean> {
+  const paths = items.map((item) => `${encodeURIComponent(id)}/contributions/${encodeURIComponent(item.id)}`);
+  const remove = `(async () => {
+    for (const path of ${JSON.stringify(paths)}) {
+      await fetch('/api/submission/v1/submission_batches/' + path, { method: 'DELETE', credentials: 'include' });
+    }
+  })()`;
+  const left = await page.evaluate(remove).then(
+    () => findBatchItems(page, id),
+    () => items,
+  );
+  return !left?.some((one) => items.some((item) => item.id === one.id));
+}
+
 /** A new batch answers only after a while. */
 export const waitForBatchItems = (page: PortalPage, id: string, timeoutMs = 30_000): Promise<BatchItem[]> =>
   waitFor(page, `${request(id)}.then(({ items }) => items)`, {

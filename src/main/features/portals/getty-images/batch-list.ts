@@ -1,8 +1,9 @@
 import type { PortalPage } from '../../../../desktop/types.ts';
 import { ui } from '../../../../shared/ui.ts';
+import { MOUSE_AFTER_MS, press, pressMouse } from '../page-input.ts';
 import { PortalError } from '../types.ts';
 import { batchNumberForDate } from './batch-names.ts';
-import { clickSelector, clickWithMouse, pressSelector, setInput, waitFor } from './page-operations.ts';
+import { clickSelector, findControl, pressSelector, setInput, waitFor } from './page-operations.ts';
 import { exists, inPage, isGone, marked } from './page-scripts.ts';
 import type { SubmissionType } from './submission-types.ts';
 import { acceptUploadRequirements } from './upload-window.ts';
@@ -154,11 +155,14 @@ async function chooseType(page: PortalPage, type: SubmissionType): Promise<void>
   const isChosen = `document.querySelector('${typeInput}')?.value === '${type}'`;
   if (!(await page.evaluate<boolean>(isChosen))) {
     const option = `[role="option"][data-value="${type}"]`;
-    await clickWithMouse(page, `${marked('create-batch-submission-type')} [role="combobox"]`);
+    const menu = await findControl(page, `${marked('create-batch-submission-type')} [role="combobox"]`);
+    await press(page, menu);
+    const isOpen = await waitFor(page, exists(option), { timeoutMs: MOUSE_AFTER_MS }).catch(() => false);
+    if (!isOpen) await pressMouse(page, menu);
     await waitFor(page, exists(option), {
       message: ui`Getty Images did not show submission type ${type} in the batch menu.`,
     });
-    await clickWithMouse(page, option, ui('Getty Images did not select the submission type.'));
+    await clickSelector(page, option, ui('Getty Images did not select the submission type.'));
   }
   await waitFor(page, isChosen, {
     timeoutMs: 5000,

@@ -4,7 +4,7 @@ import type { Ending } from '../ending.ts';
 import type { GettyUploadItem } from '../types.ts';
 import { showsCards } from './attach-media.ts';
 import type { BatchCache, SentFile } from './batch-cache.ts';
-import type { BatchItem } from './batch-items.ts';
+import { type BatchItem, removeBatchItems } from './batch-items.ts';
 import { readCards, receivedNames } from './cards.ts';
 import { type GettyEntry, notConfirmed } from './deliver.ts';
 import { waitFor } from './page-operations.ts';
@@ -23,6 +23,27 @@ interface EarlierFiles {
   entries: GettyEntry[];
 }
 
+/** Whether the rest of a file may never come, as far as the program has seen it go out. */
+export const mayBeCutOff = (cache: BatchCache, item: GettyUploadItem): boolean => {
+  const files = knownFiles(cache, item);
+  return files.some(({ isSent }) => !isSent) && !files.some(({ isGivenUp }) => isGivenUp);
+};
+
+/**
+ * Has files that were cut off go out again: into the same batch if the portal lets what it has of them be removed, else
+ * into another one.
+ */
+export async function startOver({ page, cache, items, entries }: Omit<EarlierFiles, 'ending'>): Promise<void> {
+  for (const { item } of entries) {
+    const files = knownFiles(cache, item);
+    // Noted first: the removal may not be the portal's last word.
+    cache.updateFiles(files, { isCutOff: true });
+    const halves = items.filter(({ filename }) => files.some(({ name }) => name === filename));
+    const areGone = await removeBatchItems(page, files[0]?.batchId ?? '', halves).catch(() => false);
+    if (areGone) for (const file of files) cache.forgetFile(file);
+  }
+}
+
 /**
  * Sorts files that an earlier run has brought into the batch on the page, and that no page is sending any more. The
  * portal shows a file that was cut off just like one that it is still working on: the program must have seen for itself
@@ -38,10 +59,8 @@ export async function sortEarlierFiles({ page, ending, cache, items, entries }: 
   for (const entry of entries) {
     const files = knownFiles(cache, entry.item);
     const unfinished = files.filter(isUnfinished);
-    const isCutOff = unfinished.some(wasCutOff);
-    if (isCutOff) cache.updateFiles(files, { isCutOff });
     if (unfinished.length === 0) sorted.whole.push(entry);
-    else sorted[isCutOff ? 'cutOff' : 'inWork'].push(entry);
+    else sorted[unfinished.some(wasCutOff) ? 'cutOff' : 'inWork'].push(entry);
   }
   return sorted;
 }

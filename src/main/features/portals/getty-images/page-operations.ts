@@ -3,7 +3,7 @@ import type { PortalPage } from '../../../../desktop/types.ts';
 import { ui } from '../../../../shared/ui.ts';
 import type { Ending } from '../ending.ts';
 import { within } from '../load-page.ts';
-import { type Control, press, pressMouse, readyToPress } from '../page-input.ts';
+import { type Control, press, readyToPress } from '../page-input.ts';
 import { PortalError } from '../types.ts';
 import { inPage } from './page-scripts.ts';
 
@@ -61,10 +61,6 @@ export async function findControl(page: PortalPage, selector: string, message = 
 /** For controls that want the user's own press. */
 export const pressSelector = async (page: PortalPage, selector: string, message?: string): Promise<void> =>
   press(page, await findControl(page, selector, message));
-
-/** A press of the mouse, where the portal reacts to nothing else. */
-export const clickWithMouse = async (page: PortalPage, selector: string, message?: string): Promise<void> =>
-  pressMouse(page, await findControl(page, selector, message));
 
 /** Types a value in place of what the field holds. */
 export async function setInput(page: PortalPage, selector: string, value: string): Promise<void> {

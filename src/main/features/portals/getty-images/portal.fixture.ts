@@ -24,6 +24,8 @@ export function playGetty() {
   const played = {
     portals: desktop.portals,
     batches,
+    /** Whether files can be taken out of a batch. */
+    letsRemove: true,
     /** Every file that the page was given, in order. */
     given: [] as string[],
     /** What becomes of a file that the page is given; by default it arrives at once. */
@@ -57,6 +59,14 @@ export function playGetty() {
     /** By what only one script holds. */
     const answers: [string, (script: string) => unknown][] = [
       ['/company/privacy-policy', () => false],
+      [
+        "method: 'DELETE'",
+        (script) => {
+          const [, id, name] = /"(\w+)\/contributions\/([^"]+)"/.exec(script) ?? [];
+          const batch = batches.find((one) => one.id === id);
+          if (batch && played.letsRemove) batch.files = batch.files.filter(({ filename }) => filename !== name);
+        },
+      ],
       ['navigator.onLine', () => true],
       [
         'with_asset_view_data',

@@ -114,20 +114,39 @@ test('after a crash, what the portal has whole is never sent again, and what was
   expect(getty.given).toEqual([...Object.keys(sizes), 'cut-off.jpg']);
 });
 
+test.each([true, false])(
+  'a photo that was cut off before any other had arrived goes out once more (removable: %s)',
+  async (letsRemove) => {
+    const getty = Object.assign(playGetty(), { letsRemove });
+    getty.take = (file, send) => {
+      file.isLoading = true;
+      send(3 * MB);
+    };
+    const before = startProgram(getty);
+    before.upload('photo.jpg');
+    await pass(MINUTE);
+    getty.take = () => {};
+    const { upload } = startProgram(getty, structuredClone(before.cache.get()));
+    const outcome = upload('photo.jpg');
+    await pass(4 * MINUTE);
+    expect([outcome(), getty.given]).toEqual(['uploaded', ['photo.jpg', 'photo.jpg']]);
+    // The half-sent one stays only where it must.
+    expect(getty.batches.map(({ files }) => files.length)).toEqual(letsRemove ? [1] : [1, 1]);
+  },
+);
+
 test('a photo that the portal leaves unfinished is not sent again as long as it may be there', async () => {
   const getty = playGetty();
   getty.take = (file, send) => {
     file.isLoading = true;
-    send(3 * MB);
+    send(3 * MB).finish();
   };
-  const before = startProgram(getty);
-  before.upload('photo.jpg');
-  await pass(MINUTE);
-  // Nothing has shown yet how this portal receives files.
-  const { upload } = startProgram(getty, structuredClone(before.cache.get()));
-  const outcome = upload('photo.jpg');
-  await pass(4 * MINUTE);
-  expect([outcome(), getty.given]).toEqual([notConfirmed, ['photo.jpg']]);
+  const { upload } = startProgram(getty);
+  for (let attempt = 1; attempt <= 2; attempt++) {
+    const outcome = upload('photo.jpg');
+    await pass(4 * MINUTE);
+    expect([outcome(), getty.given]).toEqual([notConfirmed, ['photo.jpg']]);
+  }
   for (const { files } of getty.batches) files.length = 0;
   getty.take = () => {};
   const again = upload('photo.jpg');

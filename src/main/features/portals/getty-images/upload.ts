@@ -18,7 +18,7 @@ import {
   UNFINISHED_MS,
   UPLOAD_TIMEOUT_MS,
 } from './deliver.ts';
-import { knownFiles, sortEarlierFiles } from './earlier-files.ts';
+import { knownFiles, mayBeCutOff, sortEarlierFiles, startOver } from './earlier-files.ts';
 import type { GettyHosts } from './hosts.ts';
 import { waitFor } from './page-operations.ts';
 import { exists, marked } from './page-scripts.ts';
@@ -120,12 +120,12 @@ export function createGettyUploader({
     item.mediaKind === 'video' && knownFiles(cache, item).every(({ isSent }) => isSent)
       ? UPLOAD_TIMEOUT_MS
       : UNFINISHED_MS;
+  const isOverdue = (entry: GettyEntry) => Date.now() >= (deadlines.get(entry) ?? Number.POSITIVE_INFINITY);
   /** Others go first while the portal works on what it has. */
   const lookAgain = (entries: GettyEntry[]) => {
     for (const entry of entries) {
-      const deadline = deadlines.get(entry) ?? Date.now() + patienceFor(entry);
-      deadlines.set(entry, deadline);
-      if (Date.now() >= deadline) giveUp(entry);
+      if (!deadlines.has(entry)) deadlines.set(entry, Date.now() + patienceFor(entry));
+      if (isOverdue(entry)) giveUp(entry);
     }
     batches.putAside(
       entries.filter((entry) => !entry.isSettled()),
@@ -166,8 +166,14 @@ export function createGettyUploader({
       .then(() => sortEarlierFiles({ page, ending, cache, items, entries: there }))
       .catch(failThese(there));
     if (!sorted) return lost;
-    const { whole, inWork, cutOff } = sorted;
-    lookAgain(inWork);
+    const { whole, inWork } = sorted;
+    // The portal does not work on a photo for so long.
+    const isStuck = (entry: GettyEntry) =>
+      entry.item.mediaKind !== 'video' && isOverdue(entry) && mayBeCutOff(cache, entry.item);
+    const cutOff = [...sorted.cutOff, ...inWork.filter(isStuck)];
+    for (const entry of cutOff) deadlines.delete(entry);
+    lookAgain(inWork.filter((entry) => !cutOff.includes(entry)));
+    await ending.step(() => startOver({ page, cache, items, entries: cutOff }));
     if (whole.length > 0) await deliverTo(run, { batchId, items }, whole).catch(failThese(whole));
     return [...lost, ...cutOff];
   };

@@ -1,3 +1,4 @@
+import { unique } from '../../src/shared/rules/getty-keywords.ts';
 import { categoriesFor } from '../../src/shared/rules/shutterstock-categories.ts';
 import { itemsOf, textOf, trimmedText } from '../../src/shared/rules/text.ts';
 import { isRecord } from '../../src/shared/values.ts';
@@ -10,7 +11,7 @@ const TITLE = 200;
 const DESCRIPTION = 70;
 
 /**
- * Words for a file that nobody has looked at: from its name, its place and the keywords that lie nearest to them.
+ * Words for a file that nobody has looked at: from all that the request tells of it, and the keywords that lie nearest.
  * A request for Getty keywords alone gets back what it brought, and only what it lacks is written.
  */
 export function generateTexts(
@@ -21,14 +22,30 @@ export function generateTexts(
   const isVideo = context.isVideo === true;
   const words = wordsOf(textOf(context.name));
   const place = settings.includeLocation === false ? '' : trimmedText(given.location);
-  const near = findNearest(words, 60);
+  const subject = trimmedText(given.title) || capitalised(words.join(' ')) || place || momentOf(context.technical);
+  const where = place && subject !== place ? ` in ${place}` : '';
+  const told = [
+    subject === UNKNOWN ? '' : subject,
+    ...itemsOf(given.keywords),
+    words.join(' '),
+    given.description,
+    place,
+  ].map(textOf);
+  const near = findNearest(told.join(', '), 60);
   const names = near.map(({ keyword }) => keyword);
-  const subject = capitalised(words.join(' '));
-  const where = place ? ` in ${place}` : '';
-  const view = names.length > 2 ? `, a view of ${names[0]}, ${names[1]} and ${names[2]}` : '';
+  const said = `${subject} ${place}`.toLowerCase();
+  const isSaid = (keyword: string) => keyword.split(' ').some((word) => said.includes(word.slice(0, 5)));
+  const others = near.flatMap(({ keyword, isTelling }) => (isTelling && !isSaid(keyword) ? [keyword] : []));
+  const view = others.length > 2 ? ` with ${others[0]}, ${others[1]} and ${others[2]}` : '';
   const priority = listed(settings.priorityKeywords);
   const avoided = new Set(listed(settings.avoidTerms).map((term) => term.toLowerCase()));
-  const keywords = [...new Set([...words, ...priority, ...listed(place), ...names])]
+  const keywords = unique([
+    ...priority,
+    ...listed(place),
+    ...names,
+    ...words,
+    ...(names.length > 0 ? [] : [subject.toLowerCase()]),
+  ])
     .filter((keyword) => !avoided.has(keyword.toLowerCase()))
     .slice(0, Number(settings.keywordMax) || 50);
   const texts: Fields = {
@@ -53,11 +70,30 @@ export function generateTexts(
   return { ...kept, ...written, ...dictionary, gettyOnly: true, generatedFields: missing, replaceGetty: true };
 }
 
-/** "fail-harbour_boats 0123.jpg" speaks of a harbour and boats. */
+/** What cameras, telephones and other programs call every file. */
+const FILE_WORDS = new Set(
+  'dsc dscf dscn img image pxl dji gopr mvi mov vid video pano burst hdr dxo photo picture scan screenshot untitled copy edit edited final export whatsapp'.split(
+    ' ',
+  ),
+);
+
+/** "fail-harbour_boats 0123.jpg" speaks of a harbour and boats, "DSC_4534.jpg" of nothing. */
 function wordsOf(name: string): string[] {
   const stem = name.replace(/\.[^.]*$/, '').toLowerCase();
-  const words = stem.match(/\p{L}{3,}/gu) ?? [];
-  return words.length > 0 ? [...new Set(words)] : ['photograph'];
+  return [...new Set(stem.match(/\p{L}{3,}/gu) ?? [])].filter((word) => !FILE_WORDS.has(word));
+}
+
+const UNKNOWN = 'Photograph';
+const SEASONS = ['Winter', 'Spring', 'Summer', 'Autumn'];
+const HOURS = ['night', 'morning', 'afternoon', 'evening'];
+
+/** All that is known of a photo without words is when it was taken. */
+function momentOf(technical: unknown): string {
+  const { captured, creationDate } = isRecord(technical) ? technical : {};
+  const [, month, hour] = /^\d{4}\D(\d\d)\D\d\d(?:\D+(\d\d))?/.exec(textOf(captured ?? creationDate)) ?? [];
+  if (!month) return UNKNOWN;
+  const season = SEASONS[Math.trunc((Number(month) % 12) / 3)];
+  return `${season} ${hour ? HOURS[Math.trunc(Number(hour) / 6)] : 'day'}`;
 }
 
 function nearestCategories(keywords: readonly string[], isVideo: boolean): string[] {
@@ -66,6 +102,7 @@ function nearestCategories(keywords: readonly string[], isVideo: boolean): strin
     category
       .toLowerCase()
       .split(/[^a-z]+/)
+      .filter((word) => word.length > 3)
       .some((word) => keywords.some((keyword) => word.startsWith(keyword) || keyword.startsWith(word.slice(0, -1))));
   return [...categories.filter(isNear), 'Nature', 'Objects'].slice(0, 2);
 }

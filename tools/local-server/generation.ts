@@ -97,6 +97,8 @@ export function createGeneration(findNearest: NearestKeywords, options: Generati
     const digest = sha256(body);
     if (known) return known.body === digest ? json(200, rowOf(known)) : refusal(409, 'idempotency_conflict');
 
+    const texts = generateTexts(body, findNearest);
+    // The first texts take their time: the job begins when they are there.
     const now = Date.now();
     submissions = submissions.filter((time) => now - time < 60_000);
     if (submissions.length >= perUserPerMinute) return refusal(429, 'rate_limited');
@@ -112,11 +114,11 @@ export function createGeneration(findNearest: NearestKeywords, options: Generati
       submittedAt: now,
       units,
       fate: name.split('-')[0] ?? '',
-      texts: generateTexts(body, findNearest),
+      texts,
     };
     operations.set(job.operation, job);
     if (job.fate !== 'lost') jobs.set(job.id, job);
-    const { id, operation, texts } = job;
+    const { id, operation } = job;
     seen.push({ id, operation, units, texts, name, pictures: sha256(body.images), isAcknowledged: false });
     return json(200, rowOf(job));
   }

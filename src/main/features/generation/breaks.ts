@@ -17,13 +17,14 @@ export async function throughBreaks<Result>(
   wait = pause,
 ): Promise<Result> {
   const started = performance.now();
-  for (;;) {
+  // At once at first: the server may just have let go of a connection that was kept.
+  for (let pauseMs = 0; ; pauseMs = intervalMs) {
     try {
       return await work();
     } catch (error) {
-      if (!isBreak(error) || performance.now() - started + intervalMs > longestMs) throw error;
+      if (!isBreak(error) || performance.now() - started + pauseMs > longestMs) throw error;
     }
-    await wait(intervalMs);
+    await wait(pauseMs);
   }
 }
 

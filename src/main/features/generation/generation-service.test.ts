@@ -15,6 +15,15 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
+test.each([
+  ['DSC_4534.jpg', { location: 'Porto, Portugal' }, 'Porto, Portugal'],
+  ['IMG_0001.jpg', {}, 'Photograph'],
+  ['old-harbour_IMG2.jpg', { location: 'Porto' }, 'Old harbour in Porto'],
+])('the words for %s come from what is known of it', async (name, metadata, title) => {
+  const { photo, start } = setup;
+  expect(await start().generate({ ...photo(name), metadata })).toMatchObject({ title });
+});
+
 test('a result is kept on the server until the page has saved it', async () => {
   const { server, photo, start, pending, library } = setup;
   const program = start();

@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import { setTimeout as delay } from 'node:timers/promises';
 import { startTestServers, type TestServers } from '../src/main/integrations/transports/servers.fixture.ts';
 import type { TransferClient, Transfers, UploadCredentials } from '../src/main/integrations/transports/types.ts';
+import { hashFile } from '../src/main/platform/hash-file.ts';
 import { RELAY_ADDRESS, startDelayingRelay } from '../tools/agency-servers/delaying-relay.ts';
 import { compared, median, milliseconds, type PrintRow } from './figures.ts';
 
@@ -89,21 +90,23 @@ async function sendOwn(
   file: string,
 ): Promise<number> {
   const remoteName = newName();
-  const job = { id: remoteName, agency: 'Own', filename: 'video.mp4', sourcePath: file, fileSizeBytes: SIZE };
+  const job = {
+    ...{ id: remoteName, agency: 'Own', filename: 'video.mp4', sourcePath: file, fileSizeBytes: SIZE },
+    fingerprint: await hashFile(file),
+  };
   const start = performance.now();
   let time = 0;
   let client: TransferClient | undefined;
   await transfers.uploadToAgency({
-    job: { ...job, bytesSent: 0, fingerprint: '' },
+    job,
     credentials: { ...login, host },
     remoteName,
-    fingerprint: '',
     onClient: (made) => {
       client = made;
     },
     onResume: () => {},
     onProgress: () => {},
-    verifySource: async () => {},
+    onStage: () => {},
     onLog: (event) => {
       if (event === 'transfer.stream-complete') time = performance.now() - start;
       // The next file is to make a connection of its own.

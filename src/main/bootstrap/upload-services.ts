@@ -44,11 +44,10 @@ export function createUploadServices(dependencies: Dependencies) {
     operationIdFor: ({ id }) => `${installationId(getDatabase)}:${id}`,
     log: (_level, event, details) => console.warn('[upload statistics]', event, details),
   });
-  const hashScript = join(appRoot, HASHES);
   const { assets, embedded, readTechnicalMetadata } = media;
   const queue = createUploadQueue({
     ...shared,
-    ...createTransferThread(() => new Worker(join(appRoot, TRANSFERS), { workerData: { hashScript } })),
+    ...createTransferThread(() => new Worker(join(appRoot, TRANSFERS))),
     ...createAgencyCopies({ ...embedded, readTechnicalMetadata }),
     ...connections,
     getDatabase,
@@ -57,7 +56,7 @@ export function createUploadServices(dependencies: Dependencies) {
     settleWords: assets.settleWords,
     now: assets.now,
     tellStatuses: assets.tellStatuses,
-    hashFile: createWorkerClient(hashScript),
+    hashFile: createWorkerClient(join(appRoot, HASHES)),
     isAccountAuthenticated: account.isAuthenticated,
     reportUploadOutcome: outcomes.enqueue,
   });

@@ -8,6 +8,7 @@ import { prepareStatements } from './database/statements.ts';
 import { createCompanionFiles } from './helpers/companion-files.ts';
 import { joinGroups } from './helpers/join-groups.ts';
 import { createMediaEligibility } from './helpers/media-eligibility.ts';
+import { createAgencyFiles } from './methods/agency-files.ts';
 import { createAgencyInclusion } from './methods/agency-inclusion.ts';
 import { createAgencyRules } from './methods/agency-rules.ts';
 import { createAssetListings } from './methods/asset-listings.ts';
@@ -99,6 +100,7 @@ function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Librar
     createUploadRecords(context, store),
     scheduling,
     createUploadLifecycle(context, agencyRules),
+    createAgencyFiles(context),
     createUploadRequests(context, store, agencyRules),
     createUploadPreflight(context, {
       store,

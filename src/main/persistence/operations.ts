@@ -40,6 +40,7 @@ export interface Library
     UploadRecordOperations,
     UploadSchedulingOperations,
     UploadLifecycleOperations,
+    AgencyFileOperations,
     UploadRequestOperations,
     UploadPreflightOperations,
     CsvBatchOperations {}
@@ -338,8 +339,53 @@ export interface UploadLifecycleOperations {
   /** Puts uploads that were running when the program ended back to waiting. */
   resetInterruptedUploadJobs(): number;
   hasCompletedUploadFingerprint(agencyName: string, fingerprint: string, exceptJobId: number): boolean;
-  /** The last file that the agency has got under this name was not the one of this job. */
-  isNameOfOtherUpload(id: number, remoteFilename: string): boolean;
+}
+
+/** One file that an agency has, or may have, from one of the jobs. */
+export interface AgencyFile {
+  jobId: number;
+  /** A vector's JPEG is the `picture`; a `table` holds the words of many jobs, each of which has a row for it. */
+  part: 'file' | 'picture' | 'table';
+  agency: string;
+  /** Below the one in which the login lands; null where it was not noted. */
+  folder: string | null;
+  name: string;
+  /** It lies there under this name from the first byte on; others get it when the agency has all of them. */
+  isDirect: 0 | 1;
+  size: number;
+  /** SHA-256 of what is sent, which may be a copy made for the agency. */
+  fingerprint: string;
+  /**
+   * `sending`: up to all of it lies there. `naming`: all of it was sent, and nobody knows yet whether it has arrived
+   * under its name. `alone`: it has, but belongs to a vector that has not. `removing`: it may still lie there under its
+   * name. `there`: the agency has it.
+   */
+  state: 'sending' | 'naming' | 'alone' | 'removing' | 'there';
+}
+
+export interface UnsettledFile extends AgencyFile {
+  /** No job will go on with it. */
+  isLeft: 0 | 1;
+}
+
+/** The last file that another job has sent under a name. */
+export interface NameHolder extends Pick<AgencyFile, 'size' | 'fingerprint'> {
+  /** Not all of it may lie there. */
+  isHalf: 0 | 1;
+  isOfSameAsset: 0 | 1;
+}
+
+/** What lies at the agencies. Only what this gives to a job may be recognised, written over or deleted by it. */
+export interface AgencyFileOperations {
+  getAgencyFile(jobId: number, part: AgencyFile['part']): AgencyFile | null;
+  noteAgencyFiles(files: readonly AgencyFile[]): void;
+  /** Null: nothing of it lies there any more. */
+  changeAgencyFiles(jobIds: readonly number[], part: AgencyFile['part'], state: AgencyFile['state'] | null): void;
+  getNameHolder(place: Pick<AgencyFile, 'jobId' | 'agency' | 'folder' | 'name'>): NameHolder | null;
+  /** Whether the agency may have got this file by another job, and nobody knows. */
+  isArrivalUndecided(agency: string, fingerprint: string, exceptJobId: number): boolean;
+  /** What no job will go on with, and what may have arrived. */
+  getUnsettledFiles(isRetrying: boolean): UnsettledFile[];
 }
 
 /** What the user asks of the queue. Refusals are thrown and change nothing. */
@@ -366,7 +412,12 @@ export interface CsvUploadBatch {
   /** Those that may still be retried by themselves. */
   retryableFailedJobs: Pick<UploadJob, 'id' | 'failureCode' | 'retryCount'>[];
   /** Sent, but in no table yet. Both lists stay empty while there are unfinished jobs. */
-  jobs: Pick<UploadJob, 'id' | 'sourcePath' | 'filename' | 'mediaKind' | 'fileSizeBytes' | 'remoteFilename'>[];
+  jobs: (Pick<UploadJob, 'id' | 'sourcePath' | 'filename' | 'mediaKind' | 'fileSizeBytes' | 'remoteFilename'> & {
+    /** Of the JPEG that the agency has got with a vector. */
+    pictureName: string | null;
+    /** Of the table that has begun to go out with its words. */
+    tableName: string | null;
+  })[];
 }
 
 export interface CsvBatchOperations {

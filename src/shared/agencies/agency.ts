@@ -81,8 +81,6 @@ export interface AgencyServer {
   videoFolder?: string;
   /** It takes no temporary name that begins with a dot: files get their final name at once. */
   takesFinalNamesOnly?: true;
-  /** A finished file found there may be somebody else's. */
-  isShared?: true;
   /** It cannot append, and may end a transfer having stored less than was sent. */
   cannotAppend?: true;
   tlsVersion?: 'TLSv1.2';

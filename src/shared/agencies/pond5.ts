@@ -35,7 +35,7 @@ export const pond5: Agency = {
   mark: 'P5',
   id: 'pond5',
   insightsIds: ['pond5'],
-  server: { protocol: 'FTPS', host: 'ftp.pond5.com', port: 21, takesFinalNamesOnly: true, isShared: true },
+  server: { protocol: 'FTPS', host: 'ftp.pond5.com', port: 21, takesFinalNamesOnly: true },
   hasCard: true,
   isStandard: true,
   exclusive: 'by choice',

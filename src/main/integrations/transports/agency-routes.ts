@@ -12,8 +12,6 @@ export interface Route {
   folder: string;
   /** The server takes no temporary name that begins with a dot: the file gets its final one at once. */
   isDirect: boolean;
-  /** A finished file found there may be taken for this job's own. */
-  recovers: boolean;
   /** The server cannot append, and may end a transfer having stored less than was sent. */
   startsOver: boolean;
 }
@@ -48,7 +46,6 @@ export function routeOf(transfer: Transfer): Route {
     },
     folder: transfer.remoteFolder ?? usualFolder(transfer),
     isDirect,
-    recovers: !server?.isShared,
     startsOver: server?.cannotAppend === true,
   };
 }

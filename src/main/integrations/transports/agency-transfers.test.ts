@@ -59,13 +59,11 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     // Half a file of the same name is this upload's own.
     expect(await upload.send()).toMatchObject({ bytesSent: 12_000_000 });
     expect(readFileSync(upload.remote).equals(upload.content)).toBe(true);
-    const again = upload.send();
-    if (agency === 'Pond5') await expect(again).rejects.toMatchObject({ failureCode: 'duplicate' });
-    else expect(await again).toMatchObject({ recovered: true });
-    if (name !== 'FTP') return;
-    // The program was killed before it could note more than the first byte.
-    upload.job.bytesSent = 1;
     expect(await upload.send()).toMatchObject({ recovered: true });
+    if (name === 'SFTP of ProFTPD') return;
+    // The program was killed before it could note more than the first byte.
+    const own = { stage: 'sending', size: 12_000_000, isSame: true } as const;
+    expect(await upload.send({ known: { own } })).toMatchObject({ recovered: true });
   });
 
   test('a file whose data connection was cut on the way has not arrived, although the server says so', async () => {
@@ -92,7 +90,7 @@ describe.skipIf(!canServe)('what is particular to an agency', () => {
     const offsets: number[] = [];
     const onResume = (bytes: number) => void offsets.push(bytes);
     await expect(
-      upload.send({ isMade: true, onResume, verifySource: () => Promise.reject(new Error('busy')) }),
+      upload.send({ onResume, onStage: (stage) => stage === 'naming' && Promise.reject(new Error('busy')) }),
     ).rejects.toThrow();
     await upload.send({ onResume });
     expect(offsets).toEqual([0, 12_000_000]);

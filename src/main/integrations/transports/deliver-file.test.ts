@@ -18,10 +18,11 @@ async function deliver(agency: string, ...sizes: (number | null)[]) {
     enter: async () => {},
     requireFolder: async () => {},
     pathOf: (name) => name,
-    sizeOf: async (name) => (isNamed ? (sizes.shift() ?? null) : (files.get(name) ?? null)),
+    sizesOf: async (...names) => names.map((name) => (isNamed ? (sizes.shift() ?? null) : (files.get(name) ?? null))),
     remove: async (name) => void done.push(`removed ${name}`),
     rename: async () => {
       isNamed = true;
+      return sizes.shift() ?? null;
     },
     resumeFrom: (bytes) => bytes,
     send: async ({ name }) => {
@@ -39,20 +40,17 @@ async function deliver(agency: string, ...sizes: (number | null)[]) {
       filename: 'boat.jpg',
       sourcePath: '/photos/boat.jpg',
       fileSizeBytes: SIZE,
-      bytesSent: 0,
       fingerprint: 'f',
       mediaKind: 'video',
     },
     credentials: { username: 'ann', password: 'x', protocol, host: 'files.test', hostKey: 'k' },
     remoteName: 'boat.jpg',
-    fingerprint: 'f',
     onProgress: () => {},
     onResume: () => {},
     onClient: () => {},
-    verifySource: async () => {},
+    onStage: () => {},
   };
   const outcome = await deliverFile(connection, routeOf(options), options, {
-    lastReading: { begin: () => {}, fingerprint: async () => 'f' },
     log: () => {},
     onSending: () => {},
     onSent: () => {},

@@ -1,21 +1,13 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { ui } from '../../../shared/ui.ts';
-import type { LastReading } from '../../platform/last-reading.ts';
+import { isRecord } from '../../../shared/values.ts';
 import type { Route } from './agency-routes.ts';
 import { type ServerConnection, ServerError } from './server-connection.ts';
-import {
-  isSourceChanged,
-  TransferError,
-  type TransferJob,
-  type TransferOptions,
-  type TransferResult,
-} from './types.ts';
+import { TransferError, type TransferJob, type TransferOptions, type TransferResult } from './types.ts';
 
 const SETTLE_MS = 1000;
 
 interface Steps {
-  /** What the local file holds by now. */
-  lastReading: LastReading;
   log(event: string, details: Record<string, unknown>): void;
   /** Called when the first byte is about to go out. */
   onSending(): void;
@@ -25,10 +17,22 @@ interface Steps {
   finish<T>(step: () => Promise<T>): Promise<T>;
 }
 
+/** One file on its way over a connection that is signed in, and in its folder. */
+interface Delivery extends Steps {
+  connection: ServerConnection;
+  route: Route;
+  options: TransferOptions;
+}
+
+/** What lies under a temporary name. */
+interface Partial {
+  name: string;
+  bytes: number;
+}
+
 /**
- * Brings one file to the server over a connection that is signed in. It is written under a temporary name and gets its
- * own when the server holds all of it, so that an agency never sees half a file; what an earlier attempt has left is
- * taken up. Servers that take no such names get the file directly.
+ * Brings one file to the server over a connection that is signed in. What lies there is taken up, written over or
+ * deleted only where it is known to be the job's own.
  */
 export async function deliverFile(
   connection: ServerConnection,
@@ -36,238 +40,247 @@ export async function deliverFile(
   options: TransferOptions,
   steps: Steps,
 ): Promise<TransferResult> {
-  const { job, remoteName } = options;
-  const { log } = steps;
-  const size = job.fileSizeBytes;
-  const fullName = connection.pathOf;
-
+  const delivery = { connection, route, options, ...steps };
+  const bytes = options.job.fileSizeBytes;
+  const remoteName = connection.pathOf(options.remoteName);
   await connection.enter(route.folder);
-  if (route.folder) log('remote.directory-selected', { directory: route.folder });
-  if (job.isGivenUp) {
-    await removePartial(connection, route, job);
-    return { bytesSent: 0, remoteName: fullName(remoteName) };
-  }
-  const existing = await connection.sizeOf(remoteName);
-  if (existing !== null && checkExisting(existing, route, options) === 'finished') {
-    log('remote.final-file-recovered', { remoteName: fullName(remoteName), bytes: existing });
-    return { bytesSent: existing, remoteName: fullName(remoteName), recovered: true };
-  }
-  if (existing !== null) {
-    log('remote.overwrite-authorized', { remoteName: fullName(remoteName), existingBytes: existing });
-  }
-
-  const partial = route.isDirect ? { name: remoteName, bytes: 0 } : await findPartial(connection, route, options, log);
-  const ending = createEnding(options, steps.lastReading);
-  const verify = async () => {
-    try {
-      await ending.isVerified();
-    } catch (error) {
-      // The agency sees what has no temporary name; and of a changed file nothing can be taken up again.
-      if (route.isDirect || isSourceChanged(error)) await connection.remove(partial.name).catch(() => {});
-      throw error;
-    }
-  };
-  const onSent = () => {
-    steps.onSent();
-    ending.ask();
-  };
-  await sendWhole(connection, route, options, { ...steps, onSent, verify }, partial);
-  await verify();
-  await ending.isStored();
-
-  if (!route.isDirect) {
-    await steps.finish(async () => {
-      log('remote.finalize-start', { temporaryName: fullName(partial.name), remoteName: fullName(remoteName) });
-      if (existing !== null) {
-        await connection.remove(remoteName);
-        const reason = 'user-authorized overwrite';
-        log('remote.previous-file-removed', { remoteName: fullName(remoteName), bytes: existing, reason });
-      }
-      await connection.rename(partial.name, remoteName);
-      // An agency may take a file over as soon as it has its name. Another attempt would send it twice.
-      const named = (await connection.sizeOf(remoteName)) ?? size;
-      if (named !== size) {
-        throw new Error(ui('Final remote file size did not match the source file.'));
-      }
-    });
-  }
-  log('remote.finalize-complete', {
-    remoteName: fullName(remoteName),
-    bytes: size,
-    ...(route.isDirect && { method: 'direct upload; staging name and rename omitted' }),
-  });
-  return { bytesSent: size, remoteName: fullName(remoteName) };
+  if (route.folder) steps.log('remote.directory-selected', { directory: route.folder });
+  const deliver = options.ending ? endDelivery : route.isDirect ? sendDirectly : sendByTemporaryName;
+  const wasThere = await deliver(delivery);
+  if (wasThere) steps.log('remote.final-file-recovered', { remoteName, bytes });
+  else if (!options.isHeld && !options.ending) steps.log('remote.finalize-complete', { remoteName, bytes });
+  return { bytesSent: bytes, remoteName, ...(wasThere && { recovered: true }) };
 }
 
-/** What stands under the final name: this job's own finished file, or one that may be written over; else it rejects. */
-function checkExisting(existing: number, route: Route, options: TransferOptions): 'finished' | 'replaceable' {
-  const { job, fingerprint, remoteName } = options;
+/**
+ * Writes the file under a temporary name and gives it its own when the server holds all of it, so that the agency never
+ * sees half a file. True when the agency had it already.
+ */
+async function sendByTemporaryName(delivery: Delivery): Promise<boolean> {
+  const { connection, options, log, finish } = delivery;
+  const { job, remoteName, known = {} } = options;
   const size = job.fileSizeBytes;
-  if (job.allowDuplicateUpload) return 'replaceable';
-  const wasAllSent = job.bytesSent === size;
-  // The name was free when this job began to send.
-  const isOwn = route.isDirect && job.bytesSent > 0 && existing <= size;
-  // By FTP the bytes arrive in order: the last one may have come when nobody was left to note it.
-  const isWhole = existing === size && (wasAllSent || (isOwn && route.login.protocol !== 'SFTP'));
-  if (route.recovers && isWhole && job.fingerprint === fingerprint) return 'finished';
-  if (isOwn && !(wasAllSent && existing === size)) return 'replaceable';
-  throw new TransferError(`Remote filename “${remoteName}” already exists. Nothing was overwritten.`, 'duplicate');
+  const [existing = null] = await connection.sizesOf(remoteName);
+  const partial = known.own ? await findPartial(delivery) : null;
+  // It got its name when nobody heard the answer; since then, the agency may have taken it over.
+  if (known.own?.stage === 'naming' && !partial) return true;
+  if (existing !== null && known.isSent && existing === size) return true;
+  if (existing !== null) requireReplaceable(delivery, existing);
+  await options.onStage('sending');
+  const name = partial?.name ?? temporaryNames(job)[0];
+  await sendWhole(delivery, name, partial && (await usableBytes(delivery, partial)));
+  if (options.isHeld) return false;
+
+  await options.onStage('naming');
+  await finish(async () => {
+    log('remote.finalize-start', { temporaryName: connection.pathOf(name), remoteName: connection.pathOf(remoteName) });
+    if (existing !== null) {
+      await connection.remove(remoteName);
+      const reason = 'user-authorized overwrite';
+      log('remote.previous-file-removed', { remoteName: connection.pathOf(remoteName), bytes: existing, reason });
+    }
+    // An agency may take a file over as soon as it has its name.
+    const named = (await connection.rename(name, remoteName)) ?? size;
+    if (named !== size) throw new Error(ui('Final remote file size did not match the source file.'));
+  });
+  return false;
 }
 
-/** What has to be known before a file gets its name. Asked while the server still tells the size: answers take time. */
-function createEnding(
-  { job, fingerprint, isMade = false, onProgress, verifySource }: TransferOptions,
-  lastReading: LastReading,
-) {
-  const verify = async () => {
-    const sent = await lastReading.fingerprint();
-    if (isMade || sent !== fingerprint) await verifySource(sent);
+/** For servers that take no temporary names. True when the agency had the file already. */
+async function sendDirectly(delivery: Delivery): Promise<boolean> {
+  const { connection, options, log, finish, onSent } = delivery;
+  const { job, remoteName, known = {}, onStage } = options;
+  const size = job.fileSizeBytes;
+  const [existing = null] = await connection.sizesOf(remoteName);
+  if (existing !== null && isWhole(delivery, existing)) return true;
+  if (existing !== null) {
+    const isLeft = known.own !== undefined || existing < (known.half ?? 0);
+    if (!isLeft) requireReplaceable(delivery, existing);
+    await connection.remove(remoteName);
+  }
+  await onStage('sending');
+  const discard = async () => {
+    await connection.remove(remoteName);
+    await onStage('gone');
   };
-  let answers: { verified: Promise<void>; stored: Promise<unknown> } | null = null;
-  const ask = () => {
-    // Stored before the file gets its name: a later attempt tells by it that the file is this job's own.
-    answers = {
-      verified: verify(),
-      stored: Promise.resolve(onProgress(job.fileSizeBytes, true)),
-    };
-    // Nobody waits for them when the transfer fails.
-    for (const answer of Object.values(answers)) answer.catch(() => {});
-    return answers;
-  };
-  return {
-    ask,
-    isVerified: () => (answers ?? ask()).verified,
-    isStored: () => (answers ?? ask()).stored,
-  };
+  // Should the answer get lost, the file may have arrived.
+  const onAll = () => void onStage('naming');
+  const sending = send(delivery, { name: remoteName, offset: 0, attempt: 1, onAll });
+  const taken = await sending.catch(async (error) => {
+    if (connection.isOpen) await discard().catch(() => {});
+    throw error;
+  });
+  // The agency has the file: stopped from now on, its next attempt would find the name taken.
+  await finish(async () => {});
+  onSent();
+  const stored = await settledSize(delivery, taken);
+  log('remote.partial-verified', { attempt: 1, bytes: stored, expectedBytes: size });
+  if (stored === size) return false;
+  await discard().catch(() => {});
+  throw new Error(ui`${job.agency} accepted only ${stored} of ${size} bytes on the FTP data channel.`);
 }
 
-interface Partial {
-  name: string;
-  bytes: number;
-  /** Nobody has looked: this upload has left nothing, and whatever else lies there is written over. */
-  isUnseen?: boolean;
+/**
+ * Finds out what has become of a file that nobody sends any more, and removes what is not wanted. True when the agency has
+ * all of it, or has taken it over.
+ */
+async function endDelivery(delivery: Delivery): Promise<boolean> {
+  const { connection, route, options } = delivery;
+  const { remoteName, known: { own } = {}, ending, onStage } = options;
+  const partial = route.isDirect ? null : await findPartial(delivery);
+  if (partial) {
+    // It was about to get its name, and may still be wanted.
+    if (own?.stage === 'naming' && ending === 'settle') {
+      await onStage('sending');
+      return false;
+    }
+    await connection.remove(partial.name);
+  } else if (route.isDirect || own?.stage !== 'sending') {
+    const [existing = null] = await connection.sizesOf(remoteName);
+    const isIts = existing !== null && (route.isDirect || existing === own?.size);
+    const isTaken = !isIts && own?.stage === 'naming' && (!route.isDirect || ending === 'clear');
+    if (isTaken || (isIts && ending === 'settle' && isWhole(delivery, existing))) return true;
+    if (isIts) {
+      await onStage('removing');
+      await connection.remove(remoteName);
+    }
+  }
+  await onStage('gone');
+  return false;
 }
 
-const partialNames = ({ id }: TransferJob): [current: string, former: string] => [
+/** Whether all that this job wants to send lies under its final name. */
+function isWhole({ route, options }: Delivery, existing: number): boolean {
+  const { own, isSent } = options.known ?? {};
+  if (isSent && existing === options.job.fileSizeBytes) return true;
+  // By FTP the bytes arrive in order.
+  return own !== undefined && existing === own.size && (own.stage !== 'sending' || route.login.protocol !== 'SFTP');
+}
+
+function requireReplaceable({ connection, options, log }: Delivery, existingBytes: number): void {
+  const { remoteName, known } = options;
+  if (!known?.mayReplace) {
+    throw new TransferError(`Remote filename “${remoteName}” already exists. Nothing was overwritten.`, 'duplicate');
+  }
+  log('remote.overwrite-authorized', { remoteName: connection.pathOf(remoteName), existingBytes });
+}
+
+const temporaryNames = ({ id }: TransferJob): [current: string, former: string] => [
   `.ferlane-${id}.part`,
   `.pellwick-${id}.part`,
 ];
 
-/** Job numbers repeat in every library: without bytes sent, a file of this name is another one's. */
-async function removePartial(connection: ServerConnection, { isDirect }: Route, job: TransferJob): Promise<void> {
-  if (isDirect || job.bytesSent === 0) return;
-  for (const name of partialNames(job)) if ((await connection.sizeOf(name)) !== null) await connection.remove(name);
+async function findPartial({ connection, options }: Delivery): Promise<Partial | null> {
+  for (const name of temporaryNames(options.job)) {
+    const [bytes = null] = await connection.sizesOf(name);
+    if (bytes !== null) return { name, bytes };
+  }
+  return null;
 }
 
-/** What an earlier attempt of this job has left. Anything else under its temporary name goes. */
-async function findPartial(
-  connection: ServerConnection,
-  { startsOver }: Route,
-  { job }: TransferOptions,
-  log: Steps['log'],
-): Promise<Partial> {
-  const size = job.fileSizeBytes;
-  const [current, former] = partialNames(job);
-  let name = current;
-  // Job numbers repeat in every library: without bytes sent, a file of this name is another one's.
-  if (job.bytesSent === 0 || job.resetPartial) return { name, bytes: 0, isUnseen: true };
-  let bytes = (await connection.sizeOf(name)) ?? 0;
-  if (bytes === 0) {
-    bytes = (await connection.sizeOf(former)) ?? 0;
-    if (bytes > 0) name = former;
-  }
+/** How much of what an earlier attempt has left can be completed; anything else goes. */
+async function usableBytes({ connection, route, options, log }: Delivery, { name, bytes }: Partial): Promise<number> {
+  const { job, known } = options;
+  const remoteName = connection.pathOf(name);
+  log('remote.partial-checked', { remoteName, bytes, expectedBytes: job.fileSizeBytes });
+  const isTooMuch = bytes > job.fileSizeBytes;
+  const mustStartOver = route.startsOver && bytes > 0 && bytes < job.fileSizeBytes;
+  if (known?.own?.isSame && !isTooMuch && !mustStartOver) return bytes;
+  const reason = isTooMuch
+    ? 'larger than source'
+    : mustStartOver
+      ? 'server cannot append; restarting from zero'
+      : 'restart temporary metadata upload from its fresh copy';
+  await connection.remove(name);
+  log('remote.partial-removed', { remoteName, reason });
+  return 0;
+}
+
+/**
+ * Resolves when the server holds the whole file under a temporary name. Without `bytes`, nobody has looked what lies
+ * there: this job has left nothing, and whatever else it is, is written over.
+ */
+async function sendWhole(delivery: Delivery, name: string, bytes: number | null): Promise<void> {
+  const { connection, route, options, log } = delivery;
+  const size = options.job.fileSizeBytes;
+  const remoteName = connection.pathOf(name);
   const discard = async (reason: string) => {
     await connection.remove(name);
-    log('remote.partial-removed', { remoteName: connection.pathOf(name), reason });
-    bytes = 0;
+    log('remote.partial-removed', { remoteName, reason });
   };
-  log('remote.partial-checked', { remoteName: connection.pathOf(name), bytes, expectedBytes: size });
-  if (bytes > size) await discard('larger than source').catch(() => {});
-  if (bytes > size) bytes = 0;
-  if (startsOver && bytes > 0 && bytes < size) await discard('server cannot append; restarting from zero');
-  return { name, bytes };
-}
-
-/** Resolves when the server holds the whole file under the name of `partial`. */
-async function sendWhole(
-  connection: ServerConnection,
-  route: Route,
-  options: TransferOptions,
-  { log, onSending, onSent, finish, lastReading, verify }: Steps & { verify(): Promise<void> },
-  { name, bytes, isUnseen = false }: Partial,
-): Promise<void> {
-  const { job, onProgress } = options;
-  const onRead = () => {
-    lastReading.begin();
-    options.onRead?.();
+  let offset = connection.resumeFrom(bytes ?? 0);
+  let isOpened = bytes !== null;
+  const onOpened = () => {
+    isOpened = true;
   };
-  const size = job.fileSizeBytes;
-  const remoteName = connection.pathOf(name);
-  let offset = connection.resumeFrom(bytes);
-  const isComplete = bytes > 0 && offset === size;
+  if (bytes !== null && offset === size) {
+    await options.onResume(offset);
+    return log('remote.complete-partial-recovered', { remoteName, bytes });
+  }
   for (let attempt = 1; ; attempt++) {
-    // What lies there of this upload is known; what another one has left is written over when the server opens it.
-    let isOpened = !isUnseen;
-    const onOpened = () => {
-      isOpened = true;
-    };
-    // Both in one go: between them, what lies under the final name would belong to nobody.
-    const told = Promise.all([options.onResume(offset), route.isDirect && onProgress(Math.min(size, 1), true)]);
-    told.catch(() => {});
-    // A temporary file tells by itself how far it is.
-    if (route.isDirect || isComplete) await told;
-    if (isComplete) return log('remote.complete-partial-recovered', { remoteName, bytes });
-    log('transfer.start', { attempt, offsetBytes: offset, expectedBytes: size });
-    onSending();
-    let taken: number;
     try {
-      const file = { path: job.sourcePath, size, name, offset };
-      taken = await connection.send({ ...file, onOpened, onProgress, onRead, onLog: log });
-      await told;
+      await send(delivery, { name, offset, attempt, onOpened });
     } catch (error) {
-      // Some servers write over nothing.
-      const isRefused = error instanceof ServerError && error.failure === 'refused';
-      if (isRefused && !isOpened && (await connection.sizeOf(name)) !== null) {
-        await connection.remove(name);
-        log('remote.partial-removed', { remoteName, reason: 'not left by this upload' });
-        continue;
+      const isChanged = isRecord(error) && error.failureCode === 'source-changed';
+      if (isChanged && connection.isOpen) {
+        await connection.remove(name).then(
+          () => options.onStage('gone'),
+          () => {},
+        );
       }
-      if (route.isDirect && connection.isOpen) await connection.remove(name).catch(() => {});
-      throw error;
+      // Some servers write over nothing.
+      const isRefused = !isOpened && error instanceof ServerError && error.failure === 'refused';
+      if (!isRefused || (await connection.sizesOf(name))[0] === null) throw error;
+      await discard('not left by this upload');
+      continue;
     }
-    // The agency has the file: stopped from now on, its next attempt would find the name taken.
-    if (route.isDirect) await finish(async () => {});
-    log('transfer.stream-complete', { attempt });
-    onSent();
-    const stored = route.login.onlyListsSizes
-      ? await listedSize(connection, name, taken)
-      : ((await connection.sizeOf(name)) ?? (route.isDirect ? taken : 0));
-    log('remote.partial-verified', { attempt, bytes: stored, expectedBytes: size });
+    delivery.onSent();
+    const [stored = null] = await connection.sizesOf(name);
+    log('remote.partial-verified', { attempt, bytes: stored ?? 0, expectedBytes: size });
     if (stored === size) return;
-    // Of a file that was written to meanwhile, less may have arrived.
-    await verify();
-    if (route.login.onlyListsSizes) {
-      await connection.remove(name).catch(() => {});
-      throw new Error(ui`${job.agency} accepted only ${stored} of ${size} bytes on the FTP data channel.`);
-    }
     if (!route.startsOver || attempt === 2) {
-      throw new Error(ui`Remote size verification failed (${stored} of ${size} bytes).`);
+      throw new Error(ui`Remote size verification failed (${stored ?? 0} of ${size} bytes).`);
     }
-    await connection.remove(name);
-    log('remote.partial-removed', { remoteName, reason: `size mismatch ${stored}/${size}; one clean retry` });
+    await discard(`size mismatch ${stored ?? 0}/${size}; one clean retry`);
     offset = 0;
   }
 }
 
+interface Sending {
+  name: string;
+  offset: number;
+  attempt: number;
+  /** The server is about to take the first byte: what lay under the name is written over by now. */
+  onOpened?(): void;
+  /** The last byte has left. */
+  onAll?(): void;
+}
+
+async function send(
+  { connection, options, log, onSending }: Delivery,
+  { name, offset, attempt, onOpened = () => {}, onAll = () => {} }: Sending,
+): Promise<number> {
+  const { sourcePath: path, fileSizeBytes: size, fingerprint } = options.job;
+  options.onResume(offset);
+  log('transfer.start', { attempt, offsetBytes: offset, expectedBytes: size });
+  onSending();
+  const onProgress = (bytes: number) => {
+    options.onProgress(bytes);
+    if (bytes === size) onAll();
+  };
+  const taken = await connection.send({ path, size, fingerprint, name, offset, onOpened, onProgress, onLog: log });
+  log('transfer.stream-complete', { attempt });
+  return taken;
+}
+
 /**
  * What a server holds of a file that it has confirmed. When something on the way ends the data connection, the server
- * takes what has come for the whole file. Its word counts where the listing says nothing: agencies take files away.
+ * takes what has come for the whole file. Where the file is not there any more, the agency has taken it away.
  */
-async function listedSize(connection: ServerConnection, name: string, confirmed: number): Promise<number> {
-  const ask = () => connection.sizeOf(name).catch(() => null);
-  const listed = await ask();
-  if (listed === null || listed >= confirmed) return confirmed;
+async function settledSize({ connection, options }: Delivery, confirmed: number): Promise<number> {
+  const ask = async () => Math.min(confirmed, (await connection.sizesOf(options.remoteName))[0] ?? confirmed);
+  if ((await ask()) === confirmed) return confirmed;
   // It may still be writing.
   await delay(SETTLE_MS);
-  return Math.min(confirmed, (await ask()) ?? confirmed);
+  return ask();
 }

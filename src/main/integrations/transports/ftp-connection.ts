@@ -1,4 +1,4 @@
-import { isIP } from 'node:net';
+import { isIP, type Socket } from 'node:net';
 import type { Readable } from 'node:stream';
 import { type Client, FTPError } from 'basic-ftp';
 import { errorCode } from '../../../shared/values.ts';
@@ -11,7 +11,7 @@ import {
   type ServerLogin,
 } from './server-connection.ts';
 import type { ReadSource } from './speed-limit.ts';
-import { UploadSource } from './upload-source.ts';
+import { SourceFailure, UploadSource } from './upload-source.ts';
 
 /** The server ends the connection, whatever it was asked. */
 const GOODBYE = 421;
@@ -25,6 +25,7 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
   let home: string | null = null;
   let current = '';
   const reasons = createReasons(client);
+  const breakOff = createBreakOff(client);
 
   const attempt = async <T>(step: () => Promise<T>): Promise<T> => {
     try {
@@ -54,16 +55,17 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
     enter,
     requireFolder: enter,
     pathOf: (name) => name,
-    sizeOf: (name) =>
-      attempt(async () => {
-        await announceUtf8(client, name);
-        return login.onlyListsSizes ? listedSize(client, name) : toldSize(client, name);
-      }),
+    sizesOf: (...names) => attempt(() => sizesOf(client, names, login)),
     remove: (name) => attempt(async () => void (await client.remove(name))),
-    rename: (from, to) => attempt(async () => void (await client.rename(from, to))),
+    rename: (from, to) =>
+      attempt(async () => {
+        await client.rename(from, to);
+        const [size = null] = await sizesOf(client, [to], login);
+        return size;
+      }),
     resumeFrom: (bytes) => bytes,
     send: (upload) => {
-      const source = new UploadSource(upload, readSource);
+      const source = new UploadSource(upload, readSource, breakOff);
       return attempt(() => reasons.instead(() => store(client, upload, source))).catch((error) => {
         throw source.failure ?? error;
       });
@@ -73,6 +75,7 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
     },
     close() {
       isClosed = true;
+      breakOff();
       client.close();
     },
   };
@@ -100,18 +103,25 @@ async function announceUtf8(client: Client, text: string): Promise<void> {
   if (/[^\x20-\x7e]/.test(text)) await client.sendIgnoringError('OPTS UTF8 ON');
 }
 
+async function sizesOf(client: Client, names: string[], login: ServerLogin): Promise<(number | null)[]> {
+  await announceUtf8(client, names.join());
+  if (login.onlyListsSizes) {
+    const files = await client.list();
+    return names.map((name) => files.find((file) => file.name === name)?.size ?? null);
+  }
+  const sizes: (number | null)[] = [];
+  for (const name of names) sizes.push(await toldSize(client, name));
+  return sizes;
+}
+
+/** Only a final "no" says that there is no such file. */
 async function toldSize(client: Client, name: string): Promise<number | null> {
   try {
     return await client.size(name);
   } catch (error) {
-    if (error instanceof FTPError && error.code !== GOODBYE) return null;
+    if (error instanceof FTPError && error.code >= 500) return null;
     throw error;
   }
-}
-
-async function listedSize(client: Client, name: string): Promise<number | null> {
-  const files = await client.list();
-  return files.find((file) => file.name === name)?.size ?? null;
 }
 
 async function store(client: Client, upload: FileUpload, source: Readable): Promise<number> {
@@ -129,6 +139,23 @@ async function store(client: Client, upload: FileUpload, source: Readable): Prom
     client.trackProgress();
     source.destroy();
   }
+}
+
+/**
+ * Whatever closes the data connection next, the server sees it break: one that ends in order is the end of the file, and
+ * an agency would take half of it for the whole.
+ */
+function createBreakOff({ ftp }: Client): () => void {
+  const newSocket = ftp._newSocket;
+  let latest: Socket | undefined;
+  ftp._newSocket = () => {
+    latest = newSocket.call(ftp);
+    return latest;
+  };
+  return () => {
+    // What `resetAndDestroy` does, which would first end the connection in order.
+    if (latest && ftp.dataSocket?.writableEnded === false) Object.assign(latest, { resetAndClosing: true });
+  };
 }
 
 /**
@@ -170,6 +197,8 @@ function createReasons(client: Client) {
             setTimeout(resolve, REASON_TIMEOUT_MS).unref();
           });
         }
+        // It goes on answering.
+        if (refusal && refusal.code !== GOODBYE) clearTimeout(closing);
         throw refusal ?? error;
       } finally {
         socket.off('data', listen);
@@ -180,6 +209,8 @@ function createReasons(client: Client) {
 
 /** What is still written after the cut fails without a word of the data connection. */
 function isCut(error: Error): boolean {
+  // Whatever is wrong with the local file, the server is there to remove what it has of it.
+  if (error instanceof SourceFailure) return true;
   if (/^Timeout|\(control socket\)$/.test(error.message)) return false;
   return /\(data socket\)$/.test(error.message) || CUT_CODES.has(errorCode(error));
 }

@@ -1,5 +1,4 @@
-import { parentPort, threadId, workerData } from 'node:worker_threads';
-import { createWorkerClient } from '../../platform/worker-client.ts';
+import { parentPort, threadId } from 'node:worker_threads';
 import type { ServerClients } from './connect.ts';
 import {
   type Answer,
@@ -10,7 +9,6 @@ import {
   type TransferNews,
   type TransferOrder,
 } from './transfer-messages.ts';
-import type { TransferThreadData } from './transfer-thread.ts';
 import { createTransfers } from './transfers.ts';
 import type { TransferClient } from './types.ts';
 
@@ -19,11 +17,7 @@ const PROGRESS_PAUSE_MS = 100;
 
 /** The other side of `createTransferThread`. */
 export function serveTransfers(clients: Partial<ServerClients> = {}): void {
-  const { hashScript }: TransferThreadData = workerData;
-  const hashFile = createWorkerClient<string, string>(hashScript);
-  // Any file will do: the thread that reads them starts now, and not when a connection waits for it.
-  hashFile(hashScript).catch(() => {});
-  const transfers = createTransfers(clients, hashFile);
+  const transfers = createTransfers(clients);
   const running = new Map<number, { client?: TransferClient; pausing: AbortController }>();
   const questions = new Map<number, { resolve(): void; reject(reason: Error): void }>();
   // No thread uses a number of another one: answers to one that has died may still come.
@@ -42,10 +36,10 @@ export function serveTransfers(clients: Partial<ServerClients> = {}): void {
     else upload?.client?.close();
   });
 
-  function settle({ question, refusal }: Answer): void {
+  function settle({ question, isRefused }: Answer): void {
     const asked = questions.get(question);
     questions.delete(question);
-    if (refusal) asked?.reject(new AnsweredWithError(refusal));
+    if (isRefused) asked?.reject(new AnsweredWithError());
     else asked?.resolve();
   }
 
@@ -60,17 +54,13 @@ export function serveTransfers(clients: Partial<ServerClients> = {}): void {
         signal: pausing.signal,
         onClient: (client) => void running.set(upload, { client, pausing }),
         onLog: (...values) => tell({ name: 'onLog', values }),
-        // At a first start there is nothing to store.
-        onResume: (bytes) => (bytes + order.job.bytesSent > 0 ? ask : tell)({ name: 'onResume', values: [bytes] }),
-        onRead: () => tell({ name: 'onRead', values: [] }),
-        verifySource: (...values) => ask({ name: 'verifySource', values }),
-        onProgress(...values) {
-          const [, mustBeStored] = values;
-          if (mustBeStored) return ask({ name: 'onProgress', values });
+        onResume: (...values) => tell({ name: 'onResume', values }),
+        onStage: (...values) => ask({ name: 'onStage', values }),
+        onProgress(bytes) {
           const now = Date.now();
-          if (now - toldAt < PROGRESS_PAUSE_MS) return undefined;
+          if (bytes < order.job.fileSizeBytes && now - toldAt < PROGRESS_PAUSE_MS) return;
           toldAt = now;
-          return tell({ name: 'onProgress', values });
+          tell({ name: 'onProgress', values: [bytes] });
         },
       });
       flush({ result });

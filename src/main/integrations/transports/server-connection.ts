@@ -32,16 +32,17 @@ export interface ServerConnection {
   requireFolder(folder: string): Promise<void>;
   /** How the server is told this file's name. */
   pathOf(name: string): string;
-  /** Null when there is no such file. */
-  sizeOf(name: string): Promise<number | null>;
+  /** In one go. Null when there is no such file; rejects when the server cannot say. */
+  sizesOf(...names: string[]): Promise<(number | null)[]>;
   remove(name: string): Promise<void>;
-  rename(from: string, to: string): Promise<void>;
+  /** Answers the size that the file has under its new name; null when nothing lies there any more. */
+  rename(from: string, to: string): Promise<number | null>;
   /** From which byte on a cut upload has to be sent, when the server holds so many. */
   resumeFrom(bytes: number): number;
   /** Resolves with the number of bytes that the server has taken, those before the start included. */
   send(upload: FileUpload): Promise<number>;
   readonly isOpen: boolean;
-  /** Whatever is under way rejects at once. */
+  /** Whatever is under way rejects at once. The server learns that a file on its way was not whole. */
   close(): void;
 }
 
@@ -49,14 +50,14 @@ export interface FileUpload {
   /** The local file. */
   path: string;
   size: number;
+  /** The SHA-256 of all its bytes. Rejects with "source-changed" before the last ones leave if they have another. */
+  fingerprint: string;
   /** Its name on the server. With an offset of 0, a file of this name is written over. */
   name: string;
   offset: number;
   /** Called when the server is about to take the first byte: what lay under the name is written over by now. */
   onOpened(): void;
   onProgress(bytes: number): void;
-  /** Called when the last byte has left the disk: the server may still wait for it. */
-  onRead(): void;
   onLog(event: string, details: Record<string, unknown>): void;
 }
 

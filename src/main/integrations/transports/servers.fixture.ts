@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
@@ -13,7 +13,7 @@ import { unpackServerPrograms } from '../../../../tools/agency-servers/server-pr
 import { type TestClients, testClients } from './clients.fixture.ts';
 import { type Connect, createConnect } from './connect.ts';
 import type { ServerLogin } from './server-connection.ts';
-import { createTransferThread, type TransferThreadData } from './transfer-thread.ts';
+import { createTransferThread } from './transfer-thread.ts';
 import type { Transfers } from './types.ts';
 
 /** Where the servers' programs cannot be had, their tests are skipped. */
@@ -62,7 +62,6 @@ export async function startTestServers(options: Options = {}): Promise<TestServe
   const at = { host, username, password };
   const place = { folder: files.folder, freeze, thaw };
   const script = bundleThread('thread.fixture.ts');
-  const hashScript = writeHashScript(folder);
   const threads: Worker[] = [];
   const keys = { ca: files.certificate.text, privateKey: ssh.privateKey };
   return {
@@ -79,7 +78,7 @@ export async function startTestServers(options: Options = {}): Promise<TestServe
     },
     transfers: ({ timeoutMs } = {}) =>
       createTransferThread(() => {
-        const workerData: TestClients & TransferThreadData = { ...keys, timeoutMs, hashScript };
+        const workerData: TestClients = { ...keys, timeoutMs };
         const thread = new Worker(script, { eval: true, workerData });
         threads.push(thread);
         return thread;
@@ -90,13 +89,6 @@ export async function startTestServers(options: Options = {}): Promise<TestServe
       rmSync(folder, { recursive: true, force: true });
     },
   };
-}
-
-/** The script that reads files for the thread of the transfers; answers its path. */
-export function writeHashScript(folder: string): string {
-  const path = join(folder, 'hash-file.worker.cjs');
-  writeFileSync(path, bundleThread('../../platform/hash-file.worker.ts'));
-  return path;
 }
 
 /** One of the transports' scripts for a thread, as a text that can be run. */

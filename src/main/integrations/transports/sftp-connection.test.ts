@@ -1,4 +1,4 @@
-import { generateKeyPairSync, randomBytes } from 'node:crypto';
+import { createHash, generateKeyPairSync, randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -60,8 +60,9 @@ test('a server that takes one block at a time gets them so', async () => {
   await connection.signIn();
   const events: string[] = [];
   const onLog = (event: string) => void events.push(event);
-  const calls = { onOpened: () => {}, onProgress: () => {}, onRead: () => {}, onLog };
-  const upload = { path, size: photo.length, name: 'photo.jpg', offset: 0, ...calls };
+  const calls = { onOpened: () => {}, onProgress: () => {}, onLog };
+  const fingerprint = createHash('sha256').update(photo).digest('hex');
+  const upload = { path, size: photo.length, fingerprint, name: 'photo.jpg', offset: 0, ...calls };
   expect(await connection.send(upload)).toBe(photo.length);
   expect(events).toContain('transfer.pipelined-fallback');
   expect(server.refusals()).toBeGreaterThan(0);

@@ -84,6 +84,8 @@ export function createSftpConnection(login: ServerLogin, client: Client, readSou
       throw error;
     }
   };
+  const sizesOf = (...names: string[]) =>
+    Promise.all(names.map(async (name) => (await statOf(pathOf(name)))?.size ?? null));
   const remove = (name: string) => ask<void>((server, answer) => server.unlink(pathOf(name), answer));
 
   const write = async (upload: FileUpload, windowBytes: number): Promise<number> => {
@@ -134,9 +136,13 @@ export function createSftpConnection(login: ServerLogin, client: Client, readSou
       if (!(await statOf(wanted))?.isDirectory()) throw missingFolder(wanted);
     },
     pathOf,
-    sizeOf: async (name) => (await statOf(pathOf(name)))?.size ?? null,
+    sizesOf,
     remove,
-    rename: (from, to) => ask<void>((server, answer) => server.rename(pathOf(from), pathOf(to), answer)),
+    async rename(from, to) {
+      await ask<void>((server, answer) => server.rename(pathOf(from), pathOf(to), answer));
+      const [size = null] = await sizesOf(to);
+      return size;
+    },
 
     resumeFrom: (bytes) => Math.max(0, bytes - WINDOW_BYTES),
 

@@ -1,4 +1,8 @@
+import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
+import { ui } from '../../../shared/ui.ts';
+import type { FileUpload } from './server-connection.ts';
+import { TransferError } from './types.ts';
 
 /** One speed limit for all running transfers together: each books its time on one line. */
 export interface SpeedLimit {
@@ -38,34 +42,51 @@ export function createSpeedLimit(): SpeedLimit {
 
 /** `allocate` gives the memory for one chunk. */
 export type ReadSource = (
-  file: { path: string; size: number; offset: number; onRead?(): void },
+  file: Pick<FileUpload, 'path' | 'size' | 'offset' | 'fingerprint'>,
   chunkBytes: number,
   allocate?: () => Buffer,
 ) => SourceChunks;
 export type SourceChunks = AsyncGenerator<Buffer, void, void>;
 
 /**
- * Reads a local file for sending, no faster than the limit allows and never beyond the size it had: what is written to
- * it meanwhile belongs to another upload.
+ * Reads a local file for sending, no faster than the limit allows and never beyond the size it had. The last chunk is
+ * given only when all bytes are those that were to be sent.
  */
 export const createSourceReader = (limit: SpeedLimit): ReadSource =>
   async function* read(
-    { path, size, offset, onRead },
+    { path, size, offset, fingerprint },
     chunkBytes,
     allocate = () => Buffer.allocUnsafeSlow(chunkBytes),
   ) {
     const file = await open(path, 'r');
+    const hash = createHash('sha256');
+    const next = async (buffer: Buffer, length: number, position: number) => {
+      const { bytesRead } = await file.read(buffer, 0, length, position);
+      const chunk = buffer.subarray(0, bytesRead);
+      hash.update(chunk);
+      const isWrong = position + bytesRead === size && hash.digest('hex') !== fingerprint;
+      if (bytesRead === 0 || isWrong) throw sourceChanged();
+      return chunk;
+    };
     try {
+      const spare = offset > 0 ? allocate() : null;
+      for (let position = 0; spare && position < offset; ) {
+        position += (await next(spare, Math.min(spare.length, offset - position), position)).length;
+      }
       for (let position = offset; position < size; ) {
         const length = Math.min(limit.chunkBytes(chunkBytes), size - position);
-        const { bytesRead, buffer } = await file.read(allocate(), 0, length, position);
-        if (bytesRead === 0) return;
-        position += bytesRead;
-        if (position === size) onRead?.();
-        await limit.turn(bytesRead);
-        yield buffer.subarray(0, bytesRead);
+        const chunk = await next(allocate(), length, position);
+        position += chunk.length;
+        await limit.turn(chunk.length);
+        yield chunk;
       }
     } finally {
       await file.close();
     }
   };
+
+const sourceChanged = () =>
+  new TransferError(
+    ui('Source file changed during transfer. The remote partial file was not finalized.'),
+    'source-changed',
+  );

@@ -5,7 +5,7 @@ import { TransferError, type TransferFailureCode, type TransferOptions, type Tra
 /** What a transfer has to know from its start; the login goes no other way. */
 export type TransferOrder = Pick<
   TransferOptions,
-  'job' | 'credentials' | 'remoteName' | 'remoteFolder' | 'fingerprint' | 'isMade'
+  'job' | 'credentials' | 'remoteName' | 'remoteFolder' | 'known' | 'isHeld' | 'ending'
 >;
 
 /** To the thread of the transfers. */
@@ -17,7 +17,7 @@ export type TransferCommand =
 
 /** What a transfer tells the one who wants it, in this order. With a number, it waits for the answer. */
 export interface TransferCall {
-  name: 'onLog' | 'onProgress' | 'onRead' | 'onResume' | 'verifySource';
+  name: 'onLog' | 'onProgress' | 'onResume' | 'onStage';
   values: unknown[];
   question?: number;
 }
@@ -32,21 +32,11 @@ export interface TransferNews {
 
 export interface Answer {
   question: number;
-  refusal: Refusal | null;
+  isRefused: boolean;
 }
-
-/** As far as a transfer treats one differently from another. */
-export type Refusal = 'source-changed' | 'other';
 
 /** Whoever wants the transfer has answered a question with an error, and knows which. */
-export class AnsweredWithError extends Error {
-  readonly failureCode: Refusal;
-
-  constructor(refusal: Refusal) {
-    super();
-    this.failureCode = refusal;
-  }
-}
+export class AnsweredWithError extends Error {}
 
 /** An error on its way between threads, which would keep nothing but its text. */
 export interface PackedError {

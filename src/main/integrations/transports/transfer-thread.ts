@@ -3,13 +3,12 @@ import { errorText } from '../../../shared/values.ts';
 import { ServerError } from './server-connection.ts';
 import {
   type Answer,
-  type Refusal,
   type TransferCall,
   type TransferCommand,
   type TransferNews,
   unpackError,
 } from './transfer-messages.ts';
-import { isSourceChanged, type TransferOptions, type TransferResult, type Transfers } from './types.ts';
+import type { TransferOptions, TransferResult, Transfers } from './types.ts';
 
 interface RunningUpload {
   options: TransferOptions;
@@ -17,12 +16,6 @@ interface RunningUpload {
   answered?: unknown;
   resolve(result: TransferResult): void;
   reject(reason: unknown): void;
-}
-
-/** What the thread's script is started with. */
-export interface TransferThreadData {
-  /** Reads files again after they were sent, on one more thread. */
-  hashScript: string;
 }
 
 /**
@@ -79,14 +72,14 @@ export function createTransferThread(startThread: () => Worker): Transfers {
 
   async function hear(upload: RunningUpload, { name, values, question }: TransferCall): Promise<void> {
     const call = upload.options[name] as ((...values: unknown[]) => unknown) | undefined;
-    let refusal: Refusal | null = null;
+    let isRefused = false;
     try {
       await call?.(...values);
     } catch (error) {
       upload.answered = error;
-      refusal = isSourceChanged(error) ? 'source-changed' : 'other';
+      isRefused = true;
     }
-    if (question !== undefined) answer({ question, refusal });
+    if (question !== undefined) answer({ question, isRefused });
   }
 
   return {
@@ -99,14 +92,17 @@ export function createTransferThread(startThread: () => Worker): Transfers {
       post({ speedLimit });
     },
     async uploadToAgency(options) {
-      const { job, credentials, remoteName, remoteFolder = null, fingerprint, isMade = false, signal } = options;
+      const { job, credentials, remoteName, remoteFolder = null, known = {}, isHeld = false, ending, signal } = options;
       const id = ++lastUpload;
       const pause = () => post({ upload: id, stop: 'pause' });
       thread ??= start();
       const result = new Promise<TransferResult>((resolve, reject) => {
         uploads.set(id, { options, resolve, reject });
       });
-      post({ upload: id, order: { job, credentials, remoteName, remoteFolder, fingerprint, isMade } });
+      post({
+        upload: id,
+        order: { job, credentials, remoteName, remoteFolder, known, isHeld, ...(ending && { ending }) },
+      });
       options.onClient({ close: () => post({ upload: id, stop: 'close' }) });
       signal?.addEventListener('abort', pause, { once: true });
       if (signal?.aborted) pause();

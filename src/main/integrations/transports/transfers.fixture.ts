@@ -1,12 +1,22 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { isNetworkError } from './network.ts';
 import { canServe, type ServerName, startTestServers, type TestServer, type TestServers } from './servers.fixture.ts';
-import type { TransferClient, TransferJob, TransferOptions, Transfers } from './types.ts';
+import type { KnownName, TransferClient, TransferJob, TransferOptions, Transfers } from './types.ts';
 
 const local = mkdtempSync(join(tmpdir(), 'ferlane-transfers-'));
 export let servers: TestServers;
@@ -58,7 +68,6 @@ export function makeJob(
     filename: name,
     sourcePath,
     fileSizeBytes: size,
-    bytesSent: 0,
     fingerprint,
     mediaKind: 'photo',
     ...fields,
@@ -66,6 +75,7 @@ export function makeJob(
   const progress: number[] = [];
   const events: string[] = [];
   let client: TransferClient | undefined;
+  let own: KnownName['own'];
   return {
     job,
     content,
@@ -73,25 +83,25 @@ export function makeJob(
     events,
     remote: join(server.folder, name),
     close: () => client?.close(),
-    /** As the queue does it: what is told of the progress is stored with the job. */
+    /** As the queue does it: what is told of the file at the server is known to the next attempt. */
     send: (options: Partial<TransferOptions> = {}) =>
       transfers.uploadToAgency({
         job: { ...job },
         credentials: server.login,
         remoteName: name,
-        fingerprint,
         onClient: (made) => {
           client = made;
         },
-        onResume: (bytes) => {
-          job.bytesSent = bytes;
-        },
-        verifySource: async () => {},
+        onResume: () => {},
         onLog: (event) => events.push(event),
         ...options,
+        known: { ...(own && { own }), ...options.known },
+        onStage: (stage) => {
+          own = stage === 'gone' ? undefined : { stage, size, isSame: true };
+          return options.onStage?.(stage);
+        },
         onProgress: (bytes) => {
           progress.push(bytes);
-          job.bytesSent = bytes;
           options.onProgress?.(bytes);
         },
       }),
@@ -130,8 +140,8 @@ export function testTransfers(serverName: ServerName): void {
       const [first, next] = [makeJob(server, { size: 10 }), makeJob(server, { size: 20 })];
       let sendingNext: Promise<unknown> | undefined;
       const sending = first.send({
-        isMade: true,
-        async verifySource() {
+        async onStage(stage) {
+          if (stage !== 'naming') return;
           sendingNext = next.send();
           await delay(100);
           expect(next.events).toEqual([]);
@@ -199,8 +209,7 @@ export function testTransfers(serverName: ServerName): void {
     await expect(another.send(options)).rejects.toMatchObject(taken);
     await expect(makeJob(server, { size: 500 }).send(options)).rejects.toMatchObject(taken);
     expect(readFileSync(upload.remote).equals(upload.content)).toBe(true);
-    another.job.allowDuplicateUpload = 1;
-    await another.send(options);
+    await another.send({ ...options, known: { mayReplace: true } });
     expect(readFileSync(upload.remote).equals(another.content)).toBe(true);
   });
 
@@ -233,19 +242,19 @@ export function testTransfers(serverName: ServerName): void {
   testHere('a paused upload ends at once, and a changed source gets no name', async () => {
     const upload = makeJob(server, { size: 1000 });
     const controller = new AbortController();
-    const checking = new Promise<void>(() => {});
     const paused = upload.send({
       signal: controller.signal,
-      isMade: true,
-      verifySource: () => {
+      onStage: (stage) => {
+        if (stage !== 'naming') return undefined;
         controller.abort();
-        return checking;
+        return new Promise(() => {});
       },
     });
     await expect(paused).rejects.toMatchObject({ failureCode: 'paused', message: 'Upload paused by user.' });
-    const changed = new Error('Source file changed during transfer.');
-    await expect(upload.send({ isMade: true, verifySource: () => Promise.reject(changed) })).rejects.toBe(changed);
-    expect(existsSync(upload.remote)).toBe(false);
+    const changed = makeJob(server, { size: 9_000_000 });
+    writeFileSync(changed.job.sourcePath, randomBytes(9_000_000));
+    await expect(changed.send()).rejects.toMatchObject({ failureCode: 'source-changed' });
+    expect(readdirSync(server.folder).filter((name) => name.includes(String(changed.job.id)))).toEqual([]);
   });
 
   testHere('a server that freezes is noticed, and the file is finished when it is back', async () => {

@@ -1,5 +1,3 @@
-import type { HashFile } from '../../platform/hash-file.ts';
-import { createLastReading } from '../../platform/last-reading.ts';
 import { type Route, routeOf } from './agency-routes.ts';
 import { createConnect, type ServerClients } from './connect.ts';
 import { deliverFile } from './deliver-file.ts';
@@ -16,7 +14,7 @@ import {
 } from './types.ts';
 
 /** The transfers themselves. The program runs them on a thread of their own; see `createTransferThread`. */
-export function createTransfers(clients: Partial<ServerClients>, hashFile: HashFile): Transfers {
+export function createTransfers(clients: Partial<ServerClients>): Transfers {
   const limit = createSpeedLimit();
   const connect = createConnect(clients, createSourceReader(limit));
   const idle = createIdleConnections();
@@ -39,7 +37,6 @@ export function createTransfers(clients: Partial<ServerClients>, hashFile: HashF
           },
           onSent: () => idle.expect(route.login, connection),
           finish: stop.finish,
-          lastReading: createLastReading(options.job.sourcePath, hashFile),
         });
         if (stop.isAsked()) idle.close(connection);
         else idle.keep(route.login, connection);
@@ -85,14 +82,14 @@ function reportProgress({ onProgress, onResume }: TransferOptions) {
   let highest = 0;
   let isOver = false;
   return {
-    onProgress(bytes: number, mustBeStored = false) {
-      if (isOver || (bytes <= highest && !mustBeStored)) return;
+    onProgress(bytes: number) {
+      if (isOver || bytes <= highest) return;
       highest = bytes;
-      return onProgress(bytes, mustBeStored);
+      onProgress(bytes);
     },
     onResume(bytes: number) {
       highest = 0;
-      return isOver ? undefined : onResume(bytes);
+      if (!isOver) onResume(bytes);
     },
     end() {
       isOver = true;

@@ -1,5 +1,4 @@
 import type { TransferProtocol } from '../../../shared/records/agency.ts';
-import { isRecord } from '../../../shared/values.ts';
 
 /** What the upload queue asks of the transfers. One service for all of them: they share the speed limit. */
 export interface Transfers {
@@ -14,8 +13,11 @@ export interface Transfers {
   setUploadSpeedLimit(megabytesPerSecond: unknown): void;
 }
 
-/** `duplicate`: the final name is taken, and the user has not allowed a replacement. `paused`: stopped by `signal`. */
-export type TransferFailureCode = 'duplicate' | 'paused' | 'unsupported';
+/**
+ * `duplicate`: the final name is taken, and the user has not allowed a replacement. `paused`: stopped by `signal`.
+ * `source-changed`: the local file is not the one any more that was to be sent.
+ */
+export type TransferFailureCode = 'duplicate' | 'paused' | 'source-changed' | 'unsupported';
 
 export class TransferError extends Error {
   readonly failureCode: TransferFailureCode;
@@ -27,9 +29,6 @@ export class TransferError extends Error {
   }
 }
 
-/** The file is not the one any more that was to be sent. */
-export const isSourceChanged = (error: unknown): boolean => isRecord(error) && error.failureCode === 'source-changed';
-
 export interface TransferOptions {
   job: TransferJob;
   credentials: UploadCredentials;
@@ -37,30 +36,46 @@ export interface TransferOptions {
   remoteName: string;
   /** Empty for the folder in which the login lands; absent for the agency's usual one. */
   remoteFolder?: string | null;
-  /** The SHA-256 of the file to be sent, in lower-case hexadecimal digits. */
-  fingerprint: string;
+  /** What is known of that name; nothing else there may be taken for the job's own, written over or deleted. */
+  known?: KnownName;
+  /** All of it is sent, but it waits for its name: what belongs to it comes first. */
+  isHeld?: boolean;
   /**
-   * How many bytes of the file the server holds. What must be stored is waited for: by it, a later attempt tells that
-   * what it finds on the server is its own. That is all of a file before it gets its final name; and of one that goes
-   * out under that name, the first byte before it is sent.
+   * Nothing is sent any more. `clear`: what lies there of the job goes, `settle`: only if the agency has not all of it.
    */
-  onProgress(bytes: number, mustBeStored?: boolean): unknown;
+  ending?: 'clear' | 'settle';
+  /** How many bytes of the file the server holds. */
+  onProgress(bytes: number): unknown;
   /** Where the transfer starts from; told again with 0 when it has to start over. */
   onResume(bytes: number): unknown;
+  /** What the server has of the file from now on. It is waited for: by it, a later attempt knows its own file there. */
+  onStage(stage: TransferStage): unknown;
   /** Gives the connection before it is opened: closing it stops the transfer. */
   onClient(client: TransferClient): void;
   onLog?(event: string, details: Record<string, unknown>): void;
-  /** Told when the last byte has left the disk: `verifySource` will soon be asked. */
-  onRead?(): void;
-  /**
-   * Asked when everything is sent, before the file gets its final name there, if the local file no longer has its
-   * `fingerprint` but this one, or if it is `isMade`. A rejection stops the transfer with it. One that
-   * `isSourceChanged` knows also removes from the server what was sent: no attempt could go on from there.
-   */
-  verifySource(sent: string): Promise<void>;
-  /** The local file was made of another one for this transfer. */
-  isMade?: boolean;
   signal?: AbortSignal;
+}
+
+/**
+ * `sending`: the first byte is about to leave. `naming`: the last one has, and the file is about to get its final name.
+ * `removing`: what lies under that name is about to go. `gone`: nothing is left there.
+ */
+export type TransferStage = 'sending' | 'naming' | 'removing' | 'gone';
+
+export interface KnownName {
+  /** How far an earlier attempt of the same job has come. */
+  own?: {
+    stage: Exclude<TransferStage, 'gone'>;
+    size: number;
+    /** It has sent the same bytes: they can be completed. */
+    isSame: boolean;
+  };
+  /** The size of a file that another job has begun to send under this very name, and may have left half done. */
+  half?: number;
+  /** The whole file has been sent already by another job: if it is still there, it will do. */
+  isSent?: boolean;
+  /** The user allows to write over the file of this name. */
+  mayReplace?: boolean;
 }
 
 /** The fields of an upload job that a transfer reads. */
@@ -72,23 +87,16 @@ export interface TransferJob {
   /** The local file to send. */
   sourcePath: string;
   fileSizeBytes: number;
-  /** The last progress stored by an earlier attempt of the same job; 0 for a first attempt. */
-  bytesSent: number;
-  fingerprint: string | null;
-  /** 1 when the user has allowed to replace a file of the same name. */
-  allowDuplicateUpload?: number | boolean;
+  /** The SHA-256 of its bytes, in lower-case hexadecimal digits: the last ones leave only if all of them have it. */
+  fingerprint: string;
   mediaKind?: 'photo' | 'video';
-  /** The file was made anew for this attempt: what an earlier one left on the server is none of its bytes. */
-  resetPartial?: boolean;
-  /** Nothing is sent any more: what earlier attempts have left under a temporary name goes. */
-  isGivenUp?: boolean;
 }
 
 export interface TransferResult {
   bytesSent: number;
   /** With the folder in front where the protocol has no current folder. */
   remoteName: string;
-  /** The server had the whole file from an earlier attempt of this job: nothing was sent. */
+  /** The server had the whole file already: nothing was sent. */
   recovered?: true;
 }
 

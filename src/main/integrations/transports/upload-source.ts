@@ -10,6 +10,9 @@ const spare: Buffer[] = [];
 /** How many pieces are read before the socket wants them. */
 const AHEAD = 2;
 
+/** The local file could not be read, or is not the one that was to be sent. */
+export class SourceFailure extends Error {}
+
 /**
  * A local file for a socket: some pieces are read while another is written. All lie in memory that was used before; new
  * memory for every piece would cost as much time as sending it.
@@ -18,11 +21,14 @@ export class UploadSource extends Readable {
   /** Why the file could not be read: that is no fault of the server. */
   failure: unknown;
   readonly #onOpened: () => void;
+  readonly #onFailure: () => void;
   readonly #chunks: SourceChunks;
   readonly #ahead: ReturnType<SourceChunks['next']>[];
 
-  constructor(upload: FileUpload, readSource: ReadSource) {
+  /** `onFailure` is called before anything is closed because of it. */
+  constructor(upload: FileUpload, readSource: ReadSource, onFailure: () => void) {
     super({ read() {} });
+    this.#onFailure = onFailure;
     this.#onOpened = upload.onOpened;
     this.#chunks = readSource(upload, CHUNK_BYTES, () => spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK_BYTES));
     // Read while the server prepares itself.
@@ -43,7 +49,8 @@ export class UploadSource extends Readable {
         this.push(null);
         this.resume();
       },
-      (error) => this.destroy(error),
+      // The client adds words of its own to what it gets.
+      (error) => this.destroy(this.failure ? new SourceFailure() : error),
     );
     return socket;
   }
@@ -67,6 +74,7 @@ export class UploadSource extends Readable {
   #read() {
     const reading = this.#chunks.next().catch((error) => {
       this.failure = error;
+      this.#onFailure();
       throw error;
     });
     // Nobody may be waiting yet when it fails.

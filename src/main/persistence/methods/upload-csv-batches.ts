@@ -2,7 +2,7 @@ import type { LibraryContext } from '../database/asset-store.ts';
 import { inOneCommit } from '../database/connection.ts';
 import { IS_SUPERSEDED, OPEN_STAGES } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
-import type { CsvBatchOperations, CsvUploadBatch } from '../operations.ts';
+import type { AgencyFile, CsvBatchOperations, CsvUploadBatch } from '../operations.ts';
 import { isJobId } from './upload-requests.ts';
 
 const EXPORTED = {
@@ -22,6 +22,9 @@ export function createCsvBatches({ db }: LibraryContext): CsvBatchOperations {
   };
 }
 
+const nameOfPart = (part: AgencyFile['part']) =>
+  `(SELECT name FROM agency_files file WHERE file.job_id = job.id AND part = '${part}')`;
+
 /** The agency's id is written into the statements: only so do the small indexes of unexported jobs serve them. */
 function createBatch(db: LibraryContext['db'], agency: keyof typeof EXPORTED) {
   const isOurs = `job.agency_id = '${agencyId(agency)}'`;
@@ -38,7 +41,8 @@ function createBatch(db: LibraryContext['db'], agency: keyof typeof EXPORTED) {
       AND NOT ${IS_SUPERSEDED}`);
   const readJobs = db.prepare<[], CsvUploadBatch['jobs'][number]>(`
     SELECT job.id, source_path AS sourcePath, original_filename AS filename, media_kind AS mediaKind,
-      file_size_bytes AS fileSizeBytes, remote_filename AS remoteFilename
+      file_size_bytes AS fileSizeBytes, remote_filename AS remoteFilename,
+      ${nameOfPart('picture')} AS pictureName, ${nameOfPart('table')} AS tableName
     FROM upload_jobs job JOIN assets ON assets.id = asset_id
     WHERE ${isOurs} AND stage = 'completed' AND ${EXPORTED[agency]} = 0 ORDER BY job.id`);
   const mark = db.prepare<[id: number]>(

@@ -1,5 +1,6 @@
 import { ui } from '../../../shared/ui.ts';
 import type { LibraryContext } from '../database/asset-store.ts';
+import { inOneCommit } from '../database/connection.ts';
 import { IS_MARKED_AS_QUEUED, JOB_TABLES, prepareTransition, type Transition } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
 import type { AgencyRuleOperations, UploadLifecycleOperations } from '../operations.ts';
@@ -11,6 +12,8 @@ const PAUSE_NOTE = ui('Paused by user; safe resume will be attempted.');
 
 const ONE = 'id = @id';
 const MANY = 'id IN (SELECT value FROM json_each(@ids))';
+/** The file may have been renamed since the job was claimed: what counts is what the agency has. */
+const REMOTE_NAME = `COALESCE((SELECT name FROM agency_files WHERE job_id = @id AND part = 'file'), remote_filename)`;
 const HELD_FOR_NETWORK = `stage = 'waiting' AND failure_code = 'network'`;
 
 /** The status after a failure, unless something else has happened to the asset there meanwhile. */
@@ -34,10 +37,10 @@ const TRANSITIONS = {
   progress: { which: `id = @id AND stage = 'uploading'`, job: 'bytes_sent = @bytes' },
   complete: {
     which: ONE,
-    job: `stage = 'completed', bytes_sent = @bytes, finished_at = @now, error = NULL, failure_code = NULL,
+    job: `stage = 'completed', remote_filename = ${REMOTE_NAME}, bytes_sent = @bytes, finished_at = @now, error = NULL, failure_code = NULL,
       network_outage_since = NULL`,
     asset: `delivery_status = 'Uploaded', last_uploaded_at = @now, upload_note = NULL,
-      remote_filename = (SELECT remote_filename FROM upload_jobs WHERE id = @id)`,
+      remote_filename = (SELECT ${REMOTE_NAME} FROM upload_jobs WHERE id = @id)`,
   },
   fail: {
     which: ONE,
@@ -110,12 +113,9 @@ export function createUploadLifecycle(
   const findCompleted = db.prepare<[agencyId: string, fingerprint: string, exceptId: number]>(
     `SELECT 1 FROM upload_jobs WHERE agency_id = ? AND fingerprint = ? AND +stage = 'completed' AND id <> ?`,
   );
-  const findLastOfName = db.prepare<[id: number, remoteFilename: string], { isOther: number }>(`
-    SELECT sent.asset_id <> own.asset_id AS isOther
-    FROM upload_jobs own
-    JOIN upload_jobs sent ON sent.agency_id = own.agency_id AND sent.stage = 'completed'
-    WHERE own.id = ? AND sent.remote_filename = ? COLLATE NOCASE
-    ORDER BY sent.finished_at DESC, sent.id DESC LIMIT 1`);
+  const settleFiles = db.prepare<[id: number]>(
+    `UPDATE agency_files SET state = 'there' WHERE job_id = ? AND part <> 'table'`,
+  );
 
   return {
     claimUploadJob: (id, fingerprint, remoteFilename, warning = '') =>
@@ -123,7 +123,11 @@ export function createUploadLifecycle(
 
     updateUploadProgress: (id, bytes) => to.progress({ id, bytes: wholeBytes(bytes) }) > 0,
 
-    completeUploadJob: (id, bytes) => to.complete({ id, bytes: wholeBytes(bytes), now: now() }) > 0,
+    completeUploadJob: (id, bytes) =>
+      inOneCommit(db, () => {
+        settleFiles.run(id);
+        return to.complete({ id, bytes: wholeBytes(bytes), now: now() }) > 0;
+      }),
 
     failUploadJob(id, error, code = 'transfer') {
       const place = readPlace.get(id);
@@ -150,7 +154,6 @@ export function createUploadLifecycle(
 
     hasCompletedUploadFingerprint: (agency, fingerprint, exceptId) =>
       findCompleted.get(agencyId(agency), fingerprint, exceptId) !== undefined,
-    isNameOfOtherUpload: (id, remoteFilename) => findLastOfName.get(id, remoteFilename)?.isOther === 1,
   };
 }
 

@@ -24,7 +24,7 @@ afterEach(() => {
 });
 
 describe('a library of an older schema', () => {
-  it.each([1, 2, 3, 4, 5])('version %i opens with its data intact and a snapshot beside it', (version) => {
+  it.each([1, 2, 3, 4, 5, 6])('version %i opens with its data intact and a snapshot beside it', (version) => {
     writeOldLibrary(version);
 
     const library = new AssetDatabase(file);
@@ -51,12 +51,37 @@ describe('a library of an older schema', () => {
     db.close();
 
     const upgraded = openConnection(file);
-    expect(initializeSchema(upgraded)).toMatchObject({ from: 0, to: 6, backup: `${file}.pre-migration-v0.bak` });
+    expect(initializeSchema(upgraded)).toMatchObject({
+      from: 0,
+      to: LATEST_SCHEMA_VERSION,
+      backup: `${file}.pre-migration-v0.bak`,
+    });
     const select = (sql: string) => upgraded.prepare(sql).pluck().all();
     expect(select('SELECT online_at FROM asset_agency_metadata')).toEqual([null, null]);
     expect(select('SELECT video_hive_csv_exported FROM upload_jobs ORDER BY id')).toEqual([1, 0]);
     expect(select('SELECT dreamstime_csv_exported FROM upload_jobs')).toEqual([0, 0]);
     upgraded.close();
+  });
+
+  it('from before the files at the agencies were noted gets them from its uploads', () => {
+    const db = writeOldLibrary(6);
+    const isSent = `fingerprint = 'f', bytes_sent = 5`;
+    db.exec(`
+      UPDATE assets SET file_size_bytes = 5;
+      UPDATE upload_jobs SET ${isSent}, remote_filename = 'harbour.jpg' WHERE id = 1;
+      UPDATE upload_jobs SET ${isSent}, remote_filename = 'quay.jpg' WHERE id = 2;
+      INSERT INTO upload_jobs (asset_id, agency_id, stage, created_at) VALUES ('a', 'shutterstock', 'waiting', '')`);
+    db.close();
+    const library = new AssetDatabase(file);
+    const files = [1, 2, 3].map((id) => library.getAgencyFile(id, 'file'));
+    const common = { agency: 'Shutterstock', folder: null, size: 5, fingerprint: 'f', isDirect: 0 };
+    expect(files).toMatchObject([
+      { ...common, name: 'harbour.jpg', state: 'there' },
+      // All of it had left, and nobody knows whether it got its name.
+      { ...common, name: 'quay.jpg', state: 'naming' },
+      null,
+    ]);
+    library.close();
   });
 
   it('killed at any point of its upgrade is completed by the next start', async () => {
@@ -71,24 +96,24 @@ describe('a library of an older schema', () => {
         db.close();
       }
     }
-    writeFileSync(`${file}.pre-migration-v5.bak.part`, 'half a snapshot');
+    writeFileSync(`${file}.pre-migration-v6.bak.part`, 'half a snapshot');
 
     const library = new AssetDatabase(file);
     expect(library.readAsset('/photos/harbour.jpg')?.metadata.title).toBe('Harbour');
     library.close();
-    expect(backups()).toEqual(['v4.bak', 'v5.bak']);
+    expect(backups()).toEqual(['v5.bak', 'v6.bak']);
   });
 });
 
 it('leaves a library of a newer program as it is', () => {
   const db = writeOldLibrary(LATEST_SCHEMA_VERSION);
   db.pragma('journal_mode = DELETE');
-  db.pragma('user_version = 7');
+  db.pragma('user_version = 8');
   db.close();
   const before = readFileSync(file);
 
   expect(() => new AssetDatabase(file)).toThrow(
-    'This database was created by a newer version of Ferlane (schema version 7; this version supports up to 6). Update Ferlane to open it. The database has not been changed.',
+    'This database was created by a newer version of Ferlane (schema version 8; this version supports up to 7). Update Ferlane to open it. The database has not been changed.',
   );
 
   expect(readFileSync(file).equals(before)).toBe(true);

@@ -20,22 +20,25 @@ export function offerPreviousUploads({ api, extensions }: WorkspaceContext): voi
     for (const job of finished) {
       const assets = byAgency.get(job.agency) ?? new Map<string, CsvAsset>();
       byAgency.set(job.agency, assets);
-      if (!assets.has(job.sourcePath)) assets.set(job.sourcePath, await uploadedAsset(api, job));
+      const sent = `${job.sourcePath}\0${job.remoteFilename}`;
+      if (!assets.has(sent)) assets.set(sent, await uploadedAsset(api, job));
     }
     const options = byAgency.has('Dreamstime') ? await dreamstimeOptions(api) : undefined;
     return [...byAgency].flatMap(([agency, assets]) => agencyCsvs(agency, [...assets.values()], options).files);
   };
 }
 
-/** The file under the name that it had then, with the words that it has now. */
+/** The file under the name that the agency has it by, with the words that it has now. */
 async function uploadedAsset(api: WorkspaceContext['api'], job: UploadJob): Promise<CsvAsset> {
-  const { sourcePath, agency, filename: name, remoteFilename } = job;
+  const { sourcePath, agency, filename, remoteFilename } = job;
   const state = await api.getAssetState(sourcePath);
+  // A package has a name of its own.
+  const name = (agency !== 'Depositphotos' && remoteFilename) || filename;
   const asset: CsvAsset = { name, isVideo: job.mediaKind === 'video', metadata: state?.metadata ?? {} };
   if (agency === 'Depositphotos') asset.remoteFilename = remoteFilename;
   if (agency !== 'Dreamstime' || !VECTOR.test(name)) return asset;
   const { epsJpegCompanionPath } = await api.preflightUploadItem({ sourcePath, agency });
   const extension = /\.[^./\\]+$/.exec(epsJpegCompanionPath ?? '')?.[0].toLowerCase();
-  if (extension) asset.dreamstimeCounterpartName = (remoteFilename || name).replace(/(?:\.[^.]*)?$/, extension);
+  if (extension) asset.dreamstimeCounterpartName = name.replace(/(?:\.[^.]*)?$/, extension);
   return asset;
 }

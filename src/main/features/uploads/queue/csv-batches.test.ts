@@ -12,6 +12,7 @@ import {
 } from '../../../persistence/library.fixture.ts';
 import { letPass } from '../../../platform/clock.fixture.ts';
 import { hashFile } from '../../../platform/hash-file.ts';
+import { createFileSender } from './agency-files.ts';
 import { createCsvBatches } from './csv-batches.ts';
 import { login } from './queue.fixture.ts';
 import { createActiveUploads } from './queue-state.ts';
@@ -39,7 +40,8 @@ const film = { isVideo: true, type: 'MP4' };
 
 function createQueue() {
   const sent: Record<string, { folder: unknown; rows: string[] }> = {};
-  const uploadToAgency = vi.fn(async ({ job, remoteName, remoteFolder }: TransferOptions) => {
+  const uploadToAgency = vi.fn(async ({ job, remoteName, remoteFolder, onStage }: TransferOptions) => {
+    onStage('sending');
     const rows = readFileSync(job.sourcePath, 'utf8').trim().split('\r\n').slice(1);
     sent[remoteName] = { folder: remoteFolder, rows: rows.map((row) => row.split(',')[0] ?? '') };
     return { bytesSent: job.fileSizeBytes, remoteName };
@@ -50,7 +52,7 @@ function createQueue() {
     uploadLog: () => {},
     isAccountAuthenticated: () => true,
     uploadCredentialsForAgency: async () => login,
-    uploadToAgency,
+    sendFile: createFileSender({ getDatabase: () => test.library, uploadToAgency }),
     hashFile,
     broadcastUploadUpdate: () => {},
   });

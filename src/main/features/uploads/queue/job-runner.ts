@@ -44,8 +44,8 @@ interface RunnerDependencies {
   reportUploadOutcome(job: UploadJob, outcome: UploadOutcome): void;
   getReady?: Transfers['getReady'];
   checkUpload(job: UploadJob): Promise<PreflightInfo>;
-  /** Removes what earlier attempts have left on the agency's server. */
-  removePartial(job: UploadJob, info: PreflightInfo): Promise<void>;
+  /** Removes what nobody will go on with from the agencies' servers. */
+  clearLeftFiles(): Promise<void>;
   /** Resolves when the agency has everything that belongs to the file. */
   deliver(upload: ClaimedUpload): Promise<Delivery>;
 }
@@ -119,9 +119,14 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     log('preflight.started');
     // Reading a whole file to find that it may not go would be in vain; one that is read already is checked below.
     if (!dependencies.isReadAhead(job.sourcePath)) await dependencies.checkUpload(job);
-    const remoteName = remoteNameOf(job);
-    const locks = createLocks(job.agency);
-    if (!locks.take(remoteName)) return null;
+    const earlier = getDatabase()?.getAgencyFile(job.id, 'file') ?? null;
+    const releases: (() => void)[] = [];
+    const lock = (...things: string[]): boolean => {
+      const release = active.lock(job.agency, things);
+      if (release) releases.push(release);
+      return release !== null;
+    };
+    if (!lock(earlier?.name ?? remoteNameOf(job), `#${job.id}`)) return null;
     try {
       const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => holdWhileAway(job, error));
       if (source === 'settled') return source;
@@ -130,35 +135,19 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
       const info = await dependencies.checkUpload(job);
       const change = changeOf(job, info, source);
       if (change) {
-        run.cleanUps.push(() => dependencies.removePartial(job, info));
+        run.cleanUps.push(dependencies.clearLeftFiles);
         throw change;
       }
       // Of two files with the same content, the second one is refused once the first has arrived.
-      if (!locks.take(source.fingerprint) && !job.allowDuplicateUpload) return null;
+      const isUndecided = () => getDatabase()?.isArrivalUndecided(job.agency, source.fingerprint, job.id) === true;
+      if (!job.allowDuplicateUpload && (!lock(source.fingerprint) || isUndecided())) return null;
       requireNewFile(job, source);
-      const target = remoteTargetOf(job, info);
+      const target = { ...remoteTargetOf(job, info), ...(earlier && { remoteName: earlier.name }) };
       if (run.isStopped() || !claim(run, info, target, source)) return null;
       return await dependencies.deliver({ ...run, info, target, source });
     } finally {
-      locks.release();
+      for (const release of releases) release();
     }
-  }
-
-  /** Names and contents that no other upload may bring to the agency meanwhile. */
-  function createLocks(agency: string) {
-    const taken: string[] = [];
-    return {
-      take(what: string): boolean {
-        const lock = `${agency}\0${what}`.toLowerCase();
-        if (active.remoteTargetLocks.has(lock)) return false;
-        active.remoteTargetLocks.add(lock);
-        taken.push(lock);
-        return true;
-      },
-      release(): void {
-        for (const lock of taken) active.remoteTargetLocks.delete(lock);
-      },
-    };
   }
 
   /** With its whole folder gone, a file waits for its disk and keeps its attempts. */

@@ -11,7 +11,6 @@ import {
   type ServerName,
   startTestServers,
   type TestServers,
-  writeHashScript,
 } from '../../../integrations/transports/servers.fixture.ts';
 import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import { testProgram } from '../../../persistence/library.fixture.ts';
@@ -21,7 +20,6 @@ const startProgram = testProgram('features/uploads/queue/upload-until-killed.fix
 const root = mkdtempSync(join(tmpdir(), 'ferlane-killed-'));
 const threadScript = join(root, 'thread.cjs');
 writeFileSync(threadScript, bundleThread('transfers.worker.ts'));
-const hashScript = writeHashScript(root);
 let servers: TestServers;
 beforeAll(async () => {
   if (canServe) servers = await startTestServers();
@@ -33,7 +31,7 @@ afterAll(async () => {
 
 /** Kills the program a moment after this step, or when everything has been sent. */
 async function killAt(step: string, libraryFile: string, login: object): Promise<void> {
-  const program = startProgram(libraryFile, JSON.stringify(login), threadScript, hashScript);
+  const program = startProgram(libraryFile, JSON.stringify(login), threadScript);
   const ended = once(program, 'exit');
   let told = '';
   program.stdout?.on('data', async (text) => {

@@ -36,8 +36,8 @@ interface PassDependencies {
   readAhead(paths: readonly string[]): void;
   /** True when the job has changed: then others may start. */
   runUploadJob(id: number): Promise<boolean>;
-  /** The steps that send metadata tables; each decides itself whether its time has come. */
-  csvSteps: readonly (() => Promise<void>)[];
+  /** Those that send metadata tables, and clear away what was left; each decides itself whether its time has come. */
+  otherSteps: readonly (() => Promise<void>)[];
 }
 
 /** Looks at the queue and starts what may start. Run every second, and whenever an upload has ended. */
@@ -105,7 +105,7 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
     dependencies.readAhead(soon.map(({ sourcePath }) => sourcePath));
     dependencies.awayFolders.lookForThem().catch(reportFailure);
     // Not waited for: a table may take minutes, and photos could go out meanwhile.
-    for (const step of dependencies.csvSteps) step().catch(reportFailure);
+    for (const step of dependencies.otherSteps) step().catch(reportFailure);
   }
 
   function start({ id, agency, mediaKind }: QueuedUpload): void {

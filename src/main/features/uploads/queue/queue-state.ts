@@ -44,6 +44,7 @@ export function createActiveUploads() {
   const activeUploadAbortControllers = new Map<UploadKey, AbortController>();
   const activeUploadPromises = new Set<Promise<unknown>>();
   const activeUploadTasks = new Map<number, UploadTask>();
+  const remoteTargetLocks = new Set<string>();
   return {
     activeUploadClients,
     activeUploadAbortControllers,
@@ -53,7 +54,16 @@ export function createActiveUploads() {
     activeUploadMethods: new Map<number, 'browser'>(),
     activeUploadPromises,
     /** The names and contents that are on their way to the agencies. */
-    remoteTargetLocks: new Set<string>(),
+    remoteTargetLocks,
+    /** Keeps names, contents or jobs from all others at this agency; null when one of them is taken. */
+    lock(agency: string, things: readonly string[]): (() => void) | null {
+      const locks = things.map((thing) => `${agency}\0${thing}`.toLowerCase());
+      if (locks.some((lock) => remoteTargetLocks.has(lock))) return null;
+      for (const lock of locks) remoteTargetLocks.add(lock);
+      return () => {
+        for (const lock of locks) remoteTargetLocks.delete(lock);
+      };
+    },
     /** From the events of its transfer. */
     noteServer(id: number, event: string): void {
       const task = activeUploadTasks.get(id);

@@ -1,18 +1,17 @@
-import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
-import type { TransferOptions, Transfers, UploadCredentials } from '../../../integrations/transports/types.ts';
+import type { TransferClient, UploadCredentials } from '../../../integrations/transports/types.ts';
 import type { GetDatabase } from '../../../persistence/operations.ts';
 import type { HashFile } from '../../../platform/hash-file.ts';
-import { createLastReading } from '../../../platform/last-reading.ts';
 import type { AgencyConnections } from '../../agencies/types.ts';
-import { type ClaimedUpload, type Delivery, goesByBrowser } from './job-runner.ts';
+import type { SendFile, SentFile } from './agency-files.ts';
+import type { ClaimedUpload, Delivery } from './job-runner.ts';
 import type { ActiveUploads } from './queue-state.ts';
-import { isDreamstimeVector, isPaired, remoteTargetOf } from './remote-target.ts';
+import { isDreamstimeVector, isPaired } from './remote-target.ts';
 import { failureCodeOf, UploadFailure } from './upload-failure.ts';
 import type { UploadFile } from './upload-file.ts';
 import type { UploadNews } from './upload-news.ts';
-import { requireCompanion, uploadVectorCompanion } from './vector-companion.ts';
+import { requireCompanion, vectorCompanion } from './vector-companion.ts';
 
 const SAVED_EVERY_BYTES = 1_048_576;
 const SAVED_EVERY_MS = 250;
@@ -20,7 +19,7 @@ const LOGGED_EVERY_PERCENT = 10;
 const LOGGED_EVERY_MS = 30_000;
 
 interface ServerDependencies {
-  uploadToAgency: Transfers['uploadToAgency'];
+  sendFile: SendFile;
   uploadCredentialsForAgency: AgencyConnections['uploadCredentialsForAgency'];
   hashFile: HashFile;
   getDatabase: GetDatabase;
@@ -32,15 +31,7 @@ interface ServerDependencies {
 
 /** Sends files to the agencies' servers. */
 export function createServerDelivery(dependencies: ServerDependencies) {
-  const { uploadToAgency, hashFile, active } = dependencies;
-
-  /**
-   * The user has allowed to send this photo once more, not to write over another one: cameras begin to count anew, and
-   * two shoots have files of the same name.
-   */
-  const mayReplace = ({ id, allowDuplicateUpload }: UploadJob, remoteName: string): boolean =>
-    Boolean(allowDuplicateUpload) && !dependencies.getDatabase()?.isNameOfOtherUpload(id, remoteName);
-
+  const { sendFile, hashFile, active } = dependencies;
   return {
     async signIn({ job, log }: ClaimedUpload): Promise<UploadCredentials> {
       const login = await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind).catch((error) => {
@@ -56,103 +47,50 @@ export function createServerDelivery(dependencies: ServerDependencies) {
       return login;
     },
 
-    /** What the server holds of a file that nobody will go on with would lie there for ever. */
-    async removePartial(job: UploadJob, info: Pick<PreflightInfo, 'metadata'>): Promise<void> {
-      if (job.bytesSent === 0 || goesByBrowser(job.agency, dependencies.getDatabase)) return;
-      await uploadToAgency({
-        ...remoteTargetOf(job, info),
-        job: { ...job, fileSizeBytes: 0, isGivenUp: true },
-        credentials: await dependencies.uploadCredentialsForAgency(job.agency, job.mediaKind),
-        fingerprint: '',
-        onClient: () => {},
-        onProgress: () => {},
-        onResume: () => {},
-        verifySource: async () => {},
-      });
-    },
-
     async send(upload: ClaimedUpload, file: UploadFile, credentials: UploadCredentials): Promise<Delivery> {
       const { job, info, target, signal, log } = upload;
+      const { path, size, fingerprint } = file;
+      const { id, agency, mediaKind, filename } = job;
+      const own: SentFile = {
+        ...{ part: 'file', jobIds: [id], agency, mediaKind, filename, path, size, fingerprint, target },
+        isRepeat: Boolean(job.allowDuplicateUpload),
+      };
       const common = {
         credentials,
-        onClient: (client: { close(): void }) => void active.activeUploadClients.set(job.id, client),
-        onLog: (event: string, details: Record<string, unknown>) => {
-          active.noteServer(job.id, event);
+        signal,
+        onClient: (client: TransferClient) => void active.activeUploadClients.set(id, client),
+        onLog(event: string, details: Record<string, unknown>) {
+          active.noteServer(id, event);
           log(event, details);
         },
       };
-      const sendCompanion = () => uploadVectorCompanion(upload, common, { uploadToAgency, hashFile });
-      const comesFirst = isDreamstimeVector(job);
-      const isFollowed = isPaired(job) && !comesFirst;
-      if (isFollowed) requireCompanion(info);
-      if (comesFirst) await sendCompanion();
-      const { keepLatest, ...progress } = createProgress(upload, file.size, dependencies);
+      const { keepLatest, ...progress } = createProgress(upload, size, dependencies);
       // Before a pause puts the job back.
       signal.addEventListener('abort', keepLatest, { once: true });
-      const result = await uploadToAgency({
-        ...common,
-        ...target,
-        job: {
-          ...job,
-          sourcePath: file.path,
-          fileSizeBytes: file.size,
-          fingerprint: file.fingerprint,
-          allowDuplicateUpload: mayReplace(job, target.remoteName) ? 1 : 0,
-          // Job numbers repeat in every library: what lies there from before the first byte is another job's.
-          resetPartial: file.copy !== null || job.bytesSent === 0,
-        },
-        fingerprint: file.fingerprint,
-        isMade: file.copy !== null,
-        signal,
-        onLog(event, details) {
-          common.onLog(event, details);
-          // The picture of a vector still has to follow.
-          if (event === 'transfer.stream-complete' && !isFollowed) dependencies.noteSent(job.id);
-        },
-        ...createVerification(upload, file, hashFile),
-        ...progress,
-      }).catch((error) => {
-        keepLatest();
-        throw error;
-      });
-      if (isFollowed) {
+      // A vector and its picture are one delivery: it gets its name only when the picture has arrived.
+      if (isPaired(job)) {
+        requireCompanion(info);
+        if (!isDreamstimeVector(job)) await sendFile(own, { ...common, ...progress, isHeld: true });
         if (upload.isStopped()) throw new UploadFailure(ui('Upload paused by user.'), 'paused');
-        await sendCompanion();
+        await sendFile(await vectorCompanion(upload, hashFile), common);
       }
-      return result;
+      const onLog = (event: string, details: Record<string, unknown>) => {
+        common.onLog(event, details);
+        if (event === 'transfer.stream-complete') dependencies.noteSent(id);
+      };
+      return sendFile(own, { ...common, ...progress, onLog });
     },
   };
 }
 
-/** Nothing gets its name that is not the file which was checked. Of a copy, the source must be the same as well. */
-function createVerification(
-  { job, source }: ClaimedUpload,
-  file: UploadFile,
-  hashFile: HashFile,
-): Pick<TransferOptions, 'onRead' | 'verifySource'> {
-  const ofSource = file.copy && createLastReading(job.sourcePath, hashFile);
-  return {
-    onRead: () => ofSource?.begin(),
-    async verifySource(sent) {
-      if ((ofSource ? await ofSource.fingerprint() : sent) !== source.fingerprint) {
-        const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
-        throw new UploadFailure(message, 'source-changed');
-      }
-      if (sent !== file.fingerprint) {
-        throw new UploadFailure(ui('The temporary upload copy or package changed during transfer.'), 'source-changed');
-      }
-    },
-  };
-}
-
-/** Stores what the server holds: by it, the next attempt knows its own file there. */
+/** Stores what the server holds, for whoever looks at the queue. */
 function createProgress(
   { job, log }: ClaimedUpload,
   size: number,
   { getDatabase, broadcastUploadUpdate }: ServerDependencies,
 ) {
-  let stored = { bytes: job.bytesSent, at: Date.now() };
   let latest = 0;
+  let stored = { bytes: job.bytesSent, at: Date.now() };
   let logged = { percent: -1, at: 0 };
 
   const store = (bytes: number) => {
@@ -165,7 +103,6 @@ function createProgress(
     bytes - stored.bytes >= SAVED_EVERY_BYTES && Date.now() - stored.at >= SAVED_EVERY_MS;
 
   return {
-    /** Without it, nobody would know the few bytes at the server for this job's own. */
     keepLatest(): void {
       if (latest > stored.bytes) store(latest);
     },
@@ -173,9 +110,9 @@ function createProgress(
       log('transfer.offset-set', { bytes });
       store(bytes);
     },
-    onProgress(bytes: number, mustBeStored = false): void {
+    onProgress(bytes: number): void {
       latest = bytes;
-      if (mustBeStored || isDue(bytes)) store(bytes);
+      if (isDue(bytes)) store(bytes);
       const percent = size > 0 ? Math.min(100, Math.floor((bytes / size) * 100)) : 0;
       const isDone = percent === 100 && logged.percent < 100;
       const isNews = percent - logged.percent >= LOGGED_EVERY_PERCENT || Date.now() - logged.at >= LOGGED_EVERY_MS;

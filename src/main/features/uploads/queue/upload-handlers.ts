@@ -2,8 +2,6 @@ import { basename } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type {
   ListedUploadJob,
-  MovedUpload,
-  PreflightInfo,
   PreflightResult,
   UploadFailureDiagnostic,
   UploadItem,
@@ -40,8 +38,8 @@ interface HandlerDependencies extends Omit<SchedulingDependencies, 'requireLibra
   cleanupUnusedSilentVideoCopies(): Promise<void>;
   /** Uploads will follow soon: what takes a moment to start does so meanwhile. */
   getReady?: Transfers['getReady'];
-  /** Removes what interrupted attempts have left on the agency's server. */
-  removePartial(job: UploadJob, info: PreflightInfo): Promise<void>;
+  /** Removes what nobody will go on with from the agencies' servers. */
+  clearLeftFiles(): Promise<void>;
   processUploadQueue(): Promise<void>;
 }
 
@@ -56,7 +54,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
     uploadLog,
     unconnectedAgencies,
     processUploadQueue,
-    removePartial,
+    clearLeftFiles,
   } = dependencies;
 
   const requireLibrary = (): Library => {
@@ -153,7 +151,9 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       const jobId = entry?.id ?? null;
       return logged('queue.remove-rejected', { jobId, agency: entry?.agency ?? null }, async () => {
         await endOf(jobId);
-        const removed = remove(requireLibrary(), entry);
+        const removed = requireLibrary().removeUploadQueueItem(entry);
+        // Not waited for: the server may be away.
+        void clearLeftFiles();
         const { sourcePath, agency } = removed;
         uploadLog('info', 'queue.item-removed', { filename: basename(sourcePath), agency, jobId });
         tell([removed]);
@@ -170,7 +170,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         library.inOneCommit(() => {
           for (const entry of entries.slice(start, start + REMOVED_AT_ONCE)) {
             try {
-              removed.push(remove(library, entry));
+              removed.push(library.removeUploadQueueItem(entry));
             } catch (error) {
               const details = { jobId: entry.id ?? null, agency: entry.agency ?? null, reason: errorText(error) };
               uploadLog('warn', 'queue.remove-rejected', details);
@@ -179,6 +179,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         });
         await nextTurn();
       }
+      void clearLeftFiles();
       uploadLog('info', 'queue.items-removed', { count: removed.length });
       tell(removed);
       await dependencies.cleanupUnusedSilentVideoCopies();
@@ -203,15 +204,6 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       void processUploadQueue();
     },
   };
-
-  function remove(library: Library, entry: Partial<MovedUpload>): UploadItem {
-    const job = entry?.id === undefined ? null : library.getUploadJob(entry.id);
-    const info = job?.bytesSent ? library.getUploadPreflightInfo(job.sourcePath, job.agency) : null;
-    const removed = library.removeUploadQueueItem(entry);
-    // Not waited for, nor told: the server may be away.
-    if (job && info) removePartial(job, info).catch(() => {});
-    return removed;
-  }
 
   /** A job that was paused a moment ago may just be getting its final name on the server. */
   async function endOf(jobId: number | null): Promise<void> {

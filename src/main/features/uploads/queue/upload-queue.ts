@@ -12,6 +12,7 @@ import type { AgencyConnections } from '../../agencies/types.ts';
 import type { Portals } from '../../portals/types.ts';
 import type { AgencyCopies } from '../agency-copies.ts';
 import type { SilentCopies } from '../silent-copies.ts';
+import { createFileSender } from './agency-files.ts';
 import { createAwayFolders } from './away-folders.ts';
 import { createUploadCheck, type GettyKeywordLibrary } from './check-upload.ts';
 import { createAgencyConnectionCheck } from './connection-check.ts';
@@ -19,6 +20,7 @@ import { createCsvBatches } from './csv-batches.ts';
 import { createDelivery } from './deliver-upload.ts';
 import { createInternetOutage } from './internet-outage.ts';
 import { createJobRunner } from './job-runner.ts';
+import { createLeftFiles } from './left-files.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import { createPortalDeliveries } from './portal-delivery.ts';
 import { createItemPreflight } from './preflight-item.ts';
@@ -87,8 +89,10 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
 
   const outage = createInternetOutage({ internetAvailable, ...dependencies, state, news });
   const sources = createSourceFiles(dependencies);
+  const sendFile = createFileSender({ getDatabase, uploadToAgency });
+  const clearLeftFiles = createLeftFiles({ ...dependencies, active, news });
   const server = createServerDelivery({
-    uploadToAgency,
+    sendFile,
     uploadCredentialsForAgency,
     hashFile,
     getDatabase,
@@ -111,7 +115,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     readSource: sources.readSource,
     handleInternetOutage: outage.handleInternetOutage,
     checkUpload: createUploadCheck(dependencies),
-    removePartial: server.removePartial,
+    clearLeftFiles,
     deliver: createDelivery({
       getDatabase,
       server,
@@ -125,7 +129,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     uploadLog,
     isAccountAuthenticated,
     uploadCredentialsForAgency,
-    uploadToAgency,
+    sendFile,
     hashFile,
     broadcastUploadUpdate,
   });
@@ -138,7 +142,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     awayFolders,
     readAhead: sources.readAhead,
     runUploadJob,
-    csvSteps: [csvBatches.uploadCompletedVideoHiveCsv, csvBatches.uploadCompletedDreamstimeCsv],
+    otherSteps: [csvBatches.uploadCompletedVideoHiveCsv, csvBatches.uploadCompletedDreamstimeCsv, clearLeftFiles],
   });
 
   return {
@@ -151,7 +155,7 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
       getReady,
       cleanupUnusedSilentVideoCopies: silentCopies.cleanupUnusedSilentVideoCopies,
       processUploadQueue,
-      removePartial: server.removePartial,
+      clearLeftFiles,
       preflightItem: createItemPreflight({ ...dependencies, inspectAsset }),
       unconnectedAgencies: createAgencyConnectionCheck(getDatabase, uploadCredentialsForAgency),
     }),

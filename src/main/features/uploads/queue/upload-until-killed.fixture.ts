@@ -5,13 +5,11 @@ import { createTransferThread } from '../../../integrations/transports/transfer-
 import { AssetDatabase } from '../../../persistence/asset-database.ts';
 import { createTestQueue } from './queue.fixture.ts';
 
-const [libraryFile = '', login = '{}', threadScript = '', hashScript = ''] = process.argv.slice(2);
+const [libraryFile = '', login = '{}', threadScript = ''] = process.argv.slice(2);
 const library = new AssetDatabase(libraryFile);
 library.resetInterruptedUploadJobs();
 const queue = createTestQueue(() => library, {
-  ...createTransferThread(
-    () => new Worker(readFileSync(threadScript, 'utf8'), { eval: true, execArgv: [], workerData: { hashScript } }),
-  ),
+  ...createTransferThread(() => new Worker(readFileSync(threadScript, 'utf8'), { eval: true, execArgv: [] })),
   uploadCredentialsForAgency: async () => JSON.parse(login),
   uploadLog: (_level, event) => void process.stdout.write(`${event}\n`),
 });

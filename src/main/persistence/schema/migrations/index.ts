@@ -5,6 +5,7 @@ import { agencyExclusive } from './003-agency-exclusive.ts';
 import { amazingAerialsName } from './004-amazing-aerials-name.ts';
 import { videoAudioTrack } from './005-video-audio-track.ts';
 import { videoAudioSilence } from './006-video-audio-silence.ts';
+import { agencyFiles } from './007-agency-files.ts';
 
 export interface Migration {
   version: number;
@@ -20,6 +21,7 @@ export const migrations: readonly Migration[] = [
   { version: 4, name: 'amazing-aerials-name', up: amazingAerialsName },
   { version: 5, name: 'video-audio-track', up: videoAudioTrack },
   { version: 6, name: 'video-audio-silence', up: videoAudioSilence },
+  { version: 7, name: 'agency-files', up: agencyFiles },
 ];
 
 export const LATEST_SCHEMA_VERSION = migrations.length;

@@ -246,12 +246,16 @@ test('a leftover of an interrupted write is kept aside once the user agrees', as
   expect(readdirSync(folder).filter((name) => name.startsWith('interrupted'))).toHaveLength(2);
 });
 
-test.each(['harbour.jpg', 'harbour %c.jpg'])('nothing is written through a link beside %s', async (name) => {
+test.each([
+  ['harbour.jpg', '_exiftool_tmp'],
+  ['harbour %c.jpg', '_exiftool_tmp'],
+  ['quay %c.jpg', '_exiftool_tmp_exiftool_tmp'],
+])('nothing is written through a link that lies beside %s with the end %s', async (name, end) => {
   const file = await makePicture(folder, name);
   const startFile = join(folder, 'of another program');
-  symlinkSync(startFile, `${file}_exiftool_tmp`);
+  symlinkSync(startFile, `${file}${end}`);
   const before = readFileSync(file);
-  await expect(write(file, { title: 'touch /tmp/x' })).rejects.toThrow('temporary file may still be in use');
+  await expect(write(file, { title: 'touch /tmp/x' })).rejects.toThrow(/temporary file/i);
   expect(existsSync(startFile)).toBe(false);
   expect(readFileSync(file)).toEqual(before);
 });

@@ -1,10 +1,11 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { exiftoolTemporary } from '../../integrations/media-tools/exiftool.ts';
 import { exists } from '../../platform/exists.ts';
 import { extensionOf } from '../../platform/file-names.ts';
 import { isUnfinishedSvg } from './svg-metadata.ts';
-import { exiftoolTemporary, isTemporaryFileOpen } from './temporary-file.ts';
+import { isTemporaryFileOpen } from './temporary-file.ts';
 
 const CHECK_MS = 500;
 /** As long as a single write may take. */

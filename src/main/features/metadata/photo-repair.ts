@@ -4,11 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ui } from '../../../shared/ui.ts';
 import { errorCode } from '../../../shared/values.ts';
-import { exiftool } from '../../integrations/media-tools/exiftool.ts';
+import { exiftool, exiftoolTemporary } from '../../integrations/media-tools/exiftool.ts';
 import { mendDirectories } from './exif-directories.ts';
 import { isJpeg } from './image-tags.ts';
 import { replaceFile } from './replace-file.ts';
-import { exiftoolTemporary } from './temporary-file.ts';
 
 const [CAMERA_DATA, START_OF_SCAN] = [0xe1, 0xda];
 const EXIF = 'Exif\0\0';

@@ -1,9 +1,6 @@
 import { open } from 'node:fs/promises';
 import { ProgramError, runProgram } from '../../integrations/media-tools/run-program.ts';
 
-/** Where ExifTool writes a file anew, before it takes the old one's place. */
-export const exiftoolTemporary = (source: string): string => `${source}_exiftool_tmp`;
-
 /** Whether a process holds the file open; null when that cannot be told. */
 export async function isTemporaryFileOpen(
   file: string,

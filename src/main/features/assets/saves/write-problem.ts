@@ -2,9 +2,9 @@ import { access, constants } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
+import { exiftoolTemporary } from '../../../integrations/media-tools/exiftool.ts';
 import { exists } from '../../../platform/exists.ts';
 import { lackingBytes } from '../../../platform/free-space.ts';
-import { exiftoolTemporary } from '../../metadata/temporary-file.ts';
 import { LONGEST_NAME } from '../files/move-files.ts';
 
 /** Why a file could not take its new words, in plain words where the reason is its disk. */

@@ -94,7 +94,7 @@ it('retries no job whose file is on its way again, or has arrived since', () => 
   const second = queue();
   const isRefused = () => expect(() => test.library.retryUploadJob(first)).toThrow('no longer available to retry');
   isRefused();
-  expect(test.library.isUploadSuperseded(first)).toBe(true);
+  expect(test.library.getUploadJob(first)).toBeNull();
   claim(second);
   test.library.completeUploadJob(second, 1);
   isRefused();

@@ -51,6 +51,9 @@ export function createUploadScheduling(
     INSERT INTO upload_jobs (asset_id, agency_id, stage, scheduled_at, batch_id, created_at, allow_duplicate_upload)
     SELECT asset_id, agency_id, @stage, @scheduledAt, @batchId, @createdAt, allow_duplicate_upload = 1
     FROM asset_agency_metadata WHERE asset_id = @assetId AND agency_id = @agencyId`);
+  const removeFailed = db.prepare<[assetId: string, agencyId: string]>(
+    `DELETE FROM upload_jobs WHERE asset_id = ? AND agency_id = ? AND stage = 'failed'`,
+  );
   const markQueued = db.prepare<[assetId: string, agencyId: string]>(`
     UPDATE asset_agency_metadata SET delivery_status = 'In queue', allow_duplicate_upload = 0
     WHERE asset_id = ? AND agency_id = ?`);
@@ -78,6 +81,8 @@ export function createUploadScheduling(
         if (conflict) throw new Error(selectionMessage(conflict));
         return names.map((agency): ScheduledUpload => {
           checkState(agency, asset, statuses, exclusive);
+          // What has failed before is tried again by this one.
+          removeFailed.run(asset.id, agencyId(agency));
           const { lastInsertRowid } = insertJob.run({ ...job, agencyId: agencyId(agency) });
           markQueued.run(asset.id, agencyId(agency));
           return { id: Number(lastInsertRowid), agency, stage };

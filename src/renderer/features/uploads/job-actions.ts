@@ -14,6 +14,8 @@ interface Dependencies {
   refresh(): Promise<void>;
 }
 
+const UNDO_MS = 10_000;
+
 /** Busy while an action of its own runs on the whole section or batch. */
 type BusyKey = QueueSection | `batch:${string}`;
 
@@ -25,7 +27,8 @@ export function createJobActions(
   { api, bindings, extensions }: Pick<WorkspaceContext, 'api' | 'bindings' | 'extensions'>,
   { entriesOf, refresh }: Dependencies,
 ) {
-  const { showMoveToast } = bindings;
+  const { showMoveToast, showUndoToast } = bindings;
+  const dismissed = new Set<number>();
   const busy = new Set<BusyKey>();
   let editedBatch: string | null = null;
 
@@ -91,6 +94,44 @@ export function createJobActions(
 
   const sayFailure = (failure: string) => (error: unknown) => showMoveToast(reasonOf(error, failure));
 
+  /** They go for good when the offer to undo has passed; until then a closed window has lost nothing. */
+  function dismissFailures(entries: readonly QueueListEntry[]): void {
+    const ids = idsOf(entries);
+    for (const id of ids) dismissed.add(id);
+    void refresh();
+    const removal = setTimeout(async () => {
+      await removeEach(entries);
+      for (const id of ids) dismissed.delete(id);
+      void refresh();
+    }, UNDO_MS);
+    showUndoToast(
+      sectionRemovalText('failed', entries.length, 0),
+      async () => {
+        clearTimeout(removal);
+        for (const id of ids) dismissed.delete(id);
+        await refresh();
+      },
+      UNDO_MS,
+    );
+  }
+
+  /** Each at the time for which it was planned. */
+  async function queueAgain(entries: readonly QueueListEntry[]): Promise<void> {
+    const times = new Set(entries.map(({ scheduledAt }) => scheduledAt ?? ''));
+    for (const scheduledAt of times) {
+      const files = new Map<string, string[]>();
+      for (const { sourcePath, agency, ...entry } of entries) {
+        if ((entry.scheduledAt ?? '') === scheduledAt)
+          files.set(sourcePath, [...(files.get(sourcePath) ?? []), agency]);
+      }
+      await api.scheduleUploadJobs({
+        files: [...files].map(([sourcePath, agencies]) => ({ sourcePath, agencies })),
+        ...(scheduledAt && { scheduledAt, batchId: crypto.randomUUID() }),
+      });
+    }
+    await refresh();
+  }
+
   async function removeEach(entries: readonly QueueListEntry[]): Promise<{ removed: number; failed: number }> {
     const removed = await api.removeUploadQueueItems(entries.map(itemOf)).catch((error) => {
       console.warn('Could not remove uploads:', error);
@@ -141,9 +182,30 @@ export function createJobActions(
     removeAll(section: QueueSection, button: HTMLButtonElement): void {
       const entries = [...entriesOf(section)];
       if (entries.length === 0) return;
+      if (section === 'failed') {
+        dismissFailures(entries);
+        return;
+      }
       void whileBusy(section, button, async () => {
         const { removed, failed } = await removeEach(entries);
-        await finish(sectionRemovalText(section, removed, failed));
+        await finish('');
+        showUndoToast(sectionRemovalText(section, removed, failed), () => queueAgain(entries));
+      });
+    },
+
+    /** Removed from the list, though the user may still take that back. */
+    isDismissed: ({ id }: Pick<QueueListEntry, 'id'>) => id !== undefined && dismissed.has(id),
+
+    retryAll(button: HTMLButtonElement): void {
+      const entries = entriesOf('failed');
+      void whileBusy('failed', button, async () => {
+        let retried = 0;
+        for (const { id } of entries) {
+          if (id !== undefined && (await api.retryUploadJob(id).catch(() => false))) retried += 1;
+        }
+        const left = entries.length - retried;
+        const text = retried === 1 ? ui('1 upload is tried again.') : ui`${retried} uploads are tried again.`;
+        await finish(left > 0 ? ui`${text} ${left} need a look at their reasons.` : text);
       });
     },
 

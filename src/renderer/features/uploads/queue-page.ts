@@ -107,7 +107,7 @@ function createPage(context: WorkspaceContext): void {
   const sectionButtons: Record<QueueSection, HTMLButtonElement[]> = {
     waiting: [removeAll('waiting')],
     planned: [uploadAllNow, removeAll('planned')],
-    failed: [removeAll('failed')],
+    failed: [quietButton(ui('Retry all'), actions.retryAll), removeAll('failed')],
   };
   waiting.header.append(...sectionButtons.waiting);
   planned.header.append(...sectionButtons.planned);
@@ -179,7 +179,9 @@ function createPage(context: WorkspaceContext): void {
       waitingEntry(job, preflight.verdictOf(job), chips.stateOf(job.agency));
     entries.waiting = sortWaitingUploadJobs([...held, ...withoutJob].map(asWaiting), settingsDialog.settings());
     entries.planned = plannedJobs.map((job) => plannedEntry(job, preflight.verdictOf(job)));
-    entries.failed = inStage('failed').map(failedEntry);
+    entries.failed = inStage('failed')
+      .filter((job) => !actions.isDismissed(job))
+      .map(failedEntry);
 
     showTransfers(running);
     setText(waiting.count, ui`${entries.waiting.length} in queue`);

@@ -55,6 +55,7 @@ export function initialize(context: WorkspaceContext): void {
 
   watchPlayback(context, live);
   createScanEvents(context, live);
+  live.followFolder();
   createViewControls(context, live);
   watchGalleryWidth(live, createRowRegrouper({ grid: page.grid, regroup: () => actions.renderGrid() }));
   watchInspectorEdits(context, page.metadataPanel, live);

@@ -209,4 +209,7 @@ export const mediaStrings: TranslationTable = {
   'Photo repaired.': ['Foto reparada.', 'Foto gerepareerd.', 'Foto repariert.'],
   '{1} photos repaired.': ['{1} fotos reparadas.', "{1} foto's gerepareerd.", '{1} Fotos repariert.'],
   'The photo could not be repaired.': ['No se pudo reparar la foto.', 'De foto kon niet worden gerepareerd.', 'Das Foto konnte nicht repariert werden.'],
+  'You may not read this folder.': ['No tienes permiso para leer esta carpeta.', 'Je mag deze map niet lezen.', 'Du darfst diesen Ordner nicht lesen.'],
+  '{1} saved asset · you may not read this folder': ['{1} archivo guardado · no tienes permiso para leer esta carpeta', '{1} opgeslagen bestand · je mag deze map niet lezen', '{1} gespeicherte Datei · du darfst diesen Ordner nicht lesen'],
+  '{1} saved assets · you may not read this folder': ['{1} archivos guardados · no tienes permiso para leer esta carpeta', '{1} opgeslagen bestanden · je mag deze map niet lezen', '{1} gespeicherte Dateien · du darfst diesen Ordner nicht lesen'],
 };

@@ -26,6 +26,7 @@ import type { CsvSaveResult } from '../records/csv-export.ts';
 import type {
   FolderAssetCount,
   FolderAvailability,
+  FolderChange,
   FolderMediaFile,
   FolderNode,
   FolderScanResult,
@@ -170,6 +171,7 @@ export const workspaceBridge = {
     onScanProgress: subscription<(progress: ScanProgress) => void>(),
     onScanCount: subscription<(count: ScanCount) => void>(),
     onScanAssets: subscription<(batch: ScanBatch) => void>(),
+    onFolderChanged: subscription<(change: FolderChange) => void>(),
     onVideoAudioSilent: subscription<(video: { path: string }) => void>(),
   },
   metadata: {

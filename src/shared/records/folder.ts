@@ -9,6 +9,8 @@ export interface FolderNode {
 export interface FolderAvailability {
   path: string;
   available: boolean;
+  /** It is there, but this user may not read it. */
+  isLocked?: true;
 }
 
 export interface FolderAssetCount {
@@ -46,6 +48,16 @@ export interface ScanBatch {
   directory: string;
   requestId: string;
   assets: AssetRecord[];
+}
+
+/** What has become of the folder that a page shows, apart from files that have come or changed: they come as batches. */
+export interface FolderChange {
+  directory: string;
+  requestId: string;
+  /** The paths of files that are no longer there. */
+  gone?: string[];
+  /** True when the whole folder is out of reach; false when it is back, and has to be read again. */
+  isAway?: boolean;
 }
 
 export interface FolderScanResult {

@@ -15,6 +15,7 @@ type Told = { [Name in keyof WorkspaceBroadcasts]: [name: Name, payload: Workspa
   | 'onScanCount'
   | 'onScanProgress'
   | 'onScanAssets'
+  | 'onFolderChanged'
   | 'onMetadataUpdated'
   | 'onVideoAudioSilent'];
 
@@ -113,7 +114,8 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
       return told.splice(0).map(([name, payload]) => {
         if (name === 'onScanProgress') return `${payload.stage} ${payload.completed}/${payload.total}`;
         if (name === 'onScanAssets') return payload.assets.map((asset) => shortly(asset)).join(' ');
-        return name === 'onScanCount' ? `count ${payload.count}` : `${name} ${payload.path}`;
+        if (name === 'onScanCount') return `count ${payload.count}`;
+        return `${name} ${name === 'onFolderChanged' ? payload.directory : payload.path}`;
       });
     },
     remove() {

@@ -1,15 +1,24 @@
 import type { Dirent } from 'node:fs';
-import { readdir } from 'node:fs/promises';
+import { opendir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FolderNode } from '../../../shared/records/folder.ts';
 import { EPS_PREVIEW_EXTENSIONS, MEDIA_EXTENSIONS, VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
-import { errorText } from '../../../shared/values.ts';
+import { errorCode, errorText } from '../../../shared/values.ts';
 import { exists } from '../../platform/exists.ts';
 import { extensionOf, stemOf } from '../../platform/file-names.ts';
 
 export type ListFolder = (folder: string) => Promise<Dirent[]>;
 
 export const listFolder: ListFolder = (folder) => readdir(folder, { withFileTypes: true });
+
+/** Fails for a folder that cannot be read; a file in its place counts as an empty one. */
+export async function checkReadable(folder: string): Promise<void> {
+  try {
+    await (await opendir(folder)).close();
+  } catch (error) {
+    if (errorCode(error) !== 'ENOTDIR') throw error;
+  }
+}
 
 /** Lists every folder once, for one request that asks about many files of the same folders. */
 export function rememberListings(list: ListFolder = listFolder): ListFolder {

@@ -1,9 +1,10 @@
 import type { DesktopDialogs } from '../../../desktop/types.ts';
-import type { FolderAssetCount, FolderNode } from '../../../shared/records/folder.ts';
+import type { FolderAssetCount, FolderAvailability, FolderNode } from '../../../shared/records/folder.ts';
+import { errorCode } from '../../../shared/values.ts';
 import type { WorkspaceGroup } from '../../ipc/caller.ts';
 import type { FolderCollection, GetDatabase } from '../../persistence/operations.ts';
 import { exists } from '../../platform/exists.ts';
-import { countMedia } from './folder-listing.ts';
+import { checkReadable, countMedia } from './folder-listing.ts';
 
 export interface FolderRequestDependencies {
   dialogs: Pick<DesktopDialogs, 'openFolder'>;
@@ -36,7 +37,7 @@ export function createFolderRequests(dependencies: FolderRequestDependencies): W
     setFavorites: (_caller, folders) => saveFolders('favoriteFolders', 'favorite', folders),
     async checkAvailability(_caller, folders) {
       const paths = [...new Set(pathsInTrees(folders))];
-      const results = await Promise.all(paths.map(async (path) => ({ path, available: await exists(path) })));
+      const results = await Promise.all(paths.map(availabilityOf));
       getDatabase()?.saveFolderAvailability(results);
       return results;
     },
@@ -54,6 +55,13 @@ export function createFolderRequests(dependencies: FolderRequestDependencies): W
     await saveSetting(key, kept);
     return kept;
   }
+}
+
+async function availabilityOf(path: string): Promise<FolderAvailability> {
+  const available = await exists(path);
+  const problem = available && (await checkReadable(path).catch(errorCode));
+  const isLocked = problem === 'EACCES' || problem === 'EPERM';
+  return { path, available, ...(isLocked && { isLocked }) };
 }
 
 async function countAssets(folder: unknown): Promise<FolderAssetCount | null> {

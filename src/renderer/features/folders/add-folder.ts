@@ -39,10 +39,10 @@ export function createFolderAdding(
       else workspace.expandedFolderPaths.delete(directory);
       await library.applyDirectory(result);
     } else {
-      const isAvailable = await library.isReachable(directory);
+      const found = await library.findState(directory);
       if (request !== scan.activeScanRequest) return;
-      library.noteAvailability([directory], isAvailable);
-      deps.showMoveToast(ui('Unable to load folder'));
+      library.noteAvailability([directory], found !== 'away');
+      deps.showMoveToast(found === 'locked' ? ui('You may not read this folder.') : ui('Unable to load folder'));
       await goBack();
     }
   }

@@ -8,7 +8,14 @@ import type { FolderLibrary } from './types.ts';
 
 /** Live accessors: each value is read when it is used, and may not exist earlier. */
 export interface FoldersDependencies
-  extends Pick<GalleryController, 'assetBatchSizeForViewport' | 'finishDirectoryRender' | 'focusSelectedAsset'>,
+  extends Pick<
+      GalleryController,
+      | 'assetBatchSizeForViewport'
+      | 'finishDirectoryRender'
+      | 'focusSelectedAsset'
+      | 'refreshDrawnAsset'
+      | 'changeInPlace'
+    >,
     Pick<
       SelectionController,
       | 'applyPendingInspectorSelection'
@@ -31,6 +38,8 @@ export interface FoldersDependencies
   returnToLibrary(): void;
 }
 
+export type FolderState = 'there' | 'locked' | 'away';
+
 /** What the files of this folder offer each other, beside what they offer the page. */
 export interface FolderParts extends FolderLibrary {
   /** A scan behind the shown assets, which stay until its answer has come. */
@@ -40,13 +49,17 @@ export interface FolderParts extends FolderLibrary {
   storeWorkingFolders(): Promise<void>;
   storeLastOpenedFolder(directory: string | null): Promise<void>;
 
+  /** Reads the open folder again behind what is shown. */
+  reload(directory: string): Promise<void>;
+
   showTitle(title: string, subtitle: string): void;
   /** The heading of a folder whose assets are still to come. */
   announceFolder(directory: string): void;
   showNoFolder(): void;
   toggleFolder(directory: string): void;
   forgetCounts(): void;
-  isReachable(directory: string): Promise<boolean>;
+  /** Locked: it is there, but this user may not read it. */
+  findState(directory: string): Promise<FolderState>;
   noteAvailability(directories: string[], isAvailable: boolean): void;
 
   /** Makes a folder that has been read the open one. */

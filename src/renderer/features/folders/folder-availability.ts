@@ -5,7 +5,7 @@ import type { FolderParts } from './dependencies.ts';
 export function createFolderAvailability(
   { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
   library: Pick<FolderParts, 'renderFolderTree'>,
-): Pick<FolderParts, 'isReachable' | 'noteAvailability'> {
+): Pick<FolderParts, 'findState' | 'noteAvailability'> {
   const { workspace } = state;
   let newest = 0;
 
@@ -30,13 +30,14 @@ export function createFolderAvailability(
   }
 
   return {
-    async isReachable(directory) {
+    async findState(directory) {
       try {
         const [answer] = await api.checkAvailability([{ name: '', path: directory }]);
-        return answer?.available === true;
+        if (answer?.isLocked) return 'locked';
+        return answer?.available === true ? 'there' : 'away';
       } catch (error) {
         console.warn('Unable to check folder availability after scan failure:', error);
-        return false;
+        return 'away';
       }
     },
     noteAvailability(directories, isAvailable) {

@@ -7,7 +7,7 @@ export function createFolderCounts(
   { api, state }: Pick<WorkspaceContext, 'api' | 'state'>,
   deps: { folderTree: HTMLElement | null },
   library: Pick<FolderParts, 'allAddedFolders'>,
-): Pick<FolderParts, 'ensureFolderAssetCounts' | 'forgetCounts'> {
+): Pick<FolderParts, 'ensureFolderAssetCounts' | 'showFolderCounts' | 'forgetCounts'> {
   const { workspace } = state;
   /** What the newest request still has to answer. */
   let asked = new Set<string>();
@@ -36,6 +36,7 @@ export function createFolderCounts(
   }
 
   return {
+    showFolderCounts: writeCounts,
     ensureFolderAssetCounts() {
       const { folderAssetCounts, folderScansPending } = workspace;
       const missing = library

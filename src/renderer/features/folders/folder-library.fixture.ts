@@ -71,6 +71,8 @@ export function openLibrary(addedFolders: FolderNode[], answers: Partial<Workspa
     assetBatchSizeForViewport: () => 100,
     finishDirectoryRender: () => actions.renderGrid(),
     focusSelectedAsset: vi.fn(),
+    refreshDrawnAsset: () => {},
+    changeInPlace: (change) => change(),
     applyPendingInspectorSelection: () => false,
     restoreDetachedInspectorSelection: () => false,
     commitPendingInspectorEditBeforeAssetNavigation: () => {},

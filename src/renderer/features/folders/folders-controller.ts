@@ -9,6 +9,7 @@ import { allFolders, findFolderList, findSubfolder } from './folder-search.ts';
 import { createFolderStore } from './folder-store.ts';
 import { createFolderTitles } from './folder-titles.ts';
 import { createFolderTree } from './folder-tree.ts';
+import { createFolderFollowing } from './follow-folder.ts';
 import { createFolderOpening } from './open-folder.ts';
 import { createMoveRefresh } from './refresh-after-move.ts';
 import { createFolderRemoval } from './remove-folder.ts';
@@ -39,6 +40,7 @@ export function createFoldersController(context: WorkspaceContext, deps: Folders
     ...createFolderAdding(context, deps, library),
     ...createFolderRemoval(context, deps, library),
     ...createMoveRefresh(context, deps, library),
+    ...createFolderFollowing(context, deps, library),
     ...createToReviseSaves(context, deps),
     ...createToReviseView(context, deps, library),
   } satisfies FolderParts);

@@ -4,7 +4,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { currentFolderNotice, showFolderNotice } from '../gallery/folder-notice.ts';
-import type { FolderParts, FoldersDependencies } from './dependencies.ts';
+import type { FolderParts, FolderState, FoldersDependencies } from './dependencies.ts';
 import { allFolders, findFolder } from './folder-search.ts';
 import { currentChoice, refreshAssets, replaceAssets } from './shown-assets.ts';
 
@@ -136,9 +136,9 @@ export function createFolderOpening(
   }
 
   async function showSavedRecords(directory: string, request: string): Promise<void> {
-    const isAvailable = await library.isReachable(directory);
+    const found = await library.findState(directory);
     if (request !== scan.activeScanRequest) return;
-    library.noteAvailability([directory], isAvailable);
+    library.noteAvailability([directory], found !== 'away');
     const records = await savedRecords(directory);
     if (request !== scan.activeScanRequest) return;
 
@@ -147,7 +147,7 @@ export function createFolderOpening(
     Object.assign(workspace, { currentDirectory: directory, currentFolders: [], showingToRevise: false });
     workspace.folderAssetCounts.set(directory, records.length);
     library.showDirectoryTitle(directory);
-    showFolderNotice(context, savedRecordsText(records.length, isAvailable));
+    showFolderNotice(context, savedRecordsText(records.length, found));
     library.endFolderLoading();
     actions.renderGrid();
     actions.renderInspector();
@@ -186,8 +186,13 @@ function unreadableNamesText(count: number): string {
     : ui`${count} files are missing: their names are in an old character set. Rename them to see them here.`;
 }
 
-function savedRecordsText(count: number, isAvailable: boolean): string {
-  if (isAvailable) {
+export function savedRecordsText(count: number, found: FolderState): string {
+  if (found === 'locked') {
+    return count === 1
+      ? ui`${count} saved asset · you may not read this folder`
+      : ui`${count} saved assets · you may not read this folder`;
+  }
+  if (found === 'there') {
     return count === 1 ? ui`${count} saved asset · folder scan failed` : ui`${count} saved assets · folder scan failed`;
   }
   if (count === 0) return ui('Folder unavailable · no saved asset records');

@@ -10,7 +10,7 @@ export function createMoveRefresh(
   { actions, state }: WorkspaceContext,
   deps: Pick<FoldersDependencies, 'finishDirectoryRender' | 'take'>,
   library: FolderParts,
-): Pick<FolderParts, 'refreshAfterAssetMove'> {
+): Pick<FolderParts, 'refreshAfterAssetMove' | 'reload'> {
   const { assets, workspace } = state;
 
   async function refreshAfterAssetMove(moved: FileMove[]): Promise<void> {
@@ -19,12 +19,14 @@ export function createMoveRefresh(
     const { currentDirectory } = workspace;
     // Whoever has opened another folder meanwhile stays there.
     const isInView = currentDirectory !== null && library.folderInView() === currentDirectory;
-    if (!isReopened && isInView) await reload(currentDirectory);
+    if (!isReopened && isInView) {
+      dropMoved(currentDirectory);
+      await reload(currentDirectory);
+    }
     library.renderFolderTree();
   }
 
   async function reload(directory: string): Promise<void> {
-    dropMoved(directory);
     const result = await library.readFolder(directory, library.startQuietScan(), 'Unable to reload the open folder:');
     if (result === 'superseded') return;
     library.endFolderLoading();
@@ -49,5 +51,5 @@ export function createMoveRefresh(
     actions.renderInspector();
   }
 
-  return { refreshAfterAssetMove };
+  return { refreshAfterAssetMove, reload };
 }

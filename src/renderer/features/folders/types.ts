@@ -27,7 +27,11 @@ export interface FolderLibrary {
   /** Without a parent, a folder that stands in the library twice is taken from the top level. */
   removeFolderFromLibrary(directory: string, parentPath?: string): Promise<void>;
   refreshAfterAssetMove(moved: FileMove[]): Promise<void>;
+  /** From the call on, files that other programs delete leave the page, and a folder that is away says so. */
+  followFolder(): void;
   ensureFolderAssetCounts(): void;
+  /** Writes the known numbers into the sidebar. */
+  showFolderCounts(): void;
   findSubfolder(folders: FolderNode[], directory: string): FolderNode | null;
   findFolderList(
     folders: FolderNode[],

@@ -33,14 +33,19 @@ export interface GalleryDependencies
 /** What the scan intake calls; `folderTree` and `folderLoading` may be created after it. */
 export interface ScanEventsDependencies
   extends Pick<MetadataController, 'take'>,
-    Pick<FolderLibrary, 'beginFolderLoading' | 'endFolderLoading' | 'showDirectoryTitle'>,
+    Pick<FolderLibrary, 'beginFolderLoading' | 'endFolderLoading' | 'showDirectoryTitle' | 'showFolderCounts'>,
     Pick<
       SelectionController,
       'applyPendingInspectorSelection' | 'restoreDetachedInspectorSelection' | 'syncInspectorSelectionUI'
     >,
     Pick<
       GalleryController,
-      'assetBatchSizeForViewport' | 'getVisibleAssets' | 'isUpToDate' | 'prioritizeThumbnailQueue' | 'refreshDrawnAsset'
+      | 'assetBatchSizeForViewport'
+      | 'changeInPlace'
+      | 'getVisibleAssets'
+      | 'isUpToDate'
+      | 'prioritizeThumbnailQueue'
+      | 'refreshDrawnAsset'
     > {
   grid: HTMLElement;
   /** The loading state over the gallery, with one paragraph for the progress. */

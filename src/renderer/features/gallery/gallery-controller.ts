@@ -121,6 +121,7 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     formatListDuration,
     formatListDate,
     assetDisplayRatio,
+    changeInPlace: (change) => (isShowcase() ? change() : layout.inPlace(change)),
     resizeCards: () => (isShowcase() ? showcase.drawNearby() : layout.resizeCards()),
     drawActive() {
       getParts().drawActive();

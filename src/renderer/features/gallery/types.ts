@@ -20,6 +20,8 @@ export interface GalleryController {
   formatListDuration(seconds: unknown): string;
   formatListDate(value: unknown): string;
   assetDisplayRatio(asset: AssetRecord): number;
+  /** Runs a change of the list, and draws it, so that what the user looks at stays where it is. */
+  changeInPlace(change: () => void): void;
   /** Fits the cards to the gallery's size. */
   resizeCards(): void;
   /** Far from the screen, items are only drawn around the active asset: call this when that has changed. */

@@ -57,7 +57,8 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
     if (place === undefined) {
       const added = assetIndex(state.assets.items.push(asset) - 1);
       pending.added += 1;
-      if (selection.indexes === selection.everything) {
+      // What comes later was not there when the user chose all.
+      if (selection.indexes === selection.everything && !scan.scanComplete) {
         selection.indexes.add(added);
         pending.hasNewSelection = true;
       }
@@ -89,23 +90,33 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
     pending = { added: 0, hasNewSelection: false, isFirst: false };
     showFound();
     if (paging.showMoreWaitingForScan && added > 0) revealMore(deps.getVisibleAssets().length);
-    if (!deps.isUpToDate()) actions.renderGrid();
+    if (!deps.isUpToDate()) draw();
     else if (hasNewSelection) deps.syncInspectorSelectionUI(selection.index, selection.indexes);
     deps.prioritizeThumbnailQueue();
     if (isFirst || hasNewSelection) actions.renderInspector();
     notBefore = performance.now() + (performance.now() - start) / SHARE_OF_TIME;
   }
 
+  /** A folder that is being read grows as its photos are found; later ones come between those that the user looks at. */
+  function draw(): void {
+    if (scan.scanComplete) deps.changeInPlace(actions.renderGrid);
+    else actions.renderGrid();
+  }
+
   function showFound(): void {
-    const { currentDirectory } = workspace;
+    const { currentDirectory, folderAssetCounts } = workspace;
     if (currentDirectory === null) return;
     deps.showDirectoryTitle(currentDirectory);
-    const subtitle = document.getElementById('folder-subtitle');
-    if (!subtitle) return;
     const found = state.assets.items.length;
-    const count = workspace.folderAssetCounts.get(currentDirectory);
-    subtitle.textContent =
-      count === undefined ? ui`Finding assets · ${found} found` : ui`${count} assets · ${found} discovered`;
+    const subtitle = document.getElementById('folder-subtitle');
+    const count = folderAssetCounts.get(currentDirectory);
+    if (scan.scanComplete) {
+      folderAssetCounts.set(currentDirectory, found);
+      deps.showFolderCounts();
+    } else if (subtitle) {
+      subtitle.textContent =
+        count === undefined ? ui`Finding assets · ${found} found` : ui`${count} assets · ${found} discovered`;
+    }
   }
 
   function revealMore(visibleCount: number): void {

@@ -38,6 +38,7 @@ function openScan(assets: AssetRecord[] = []) {
       folderLoading.hidden = true;
     }),
     showDirectoryTitle: vi.fn(),
+    showFolderCounts: vi.fn(),
     applyPendingInspectorSelection: () => false,
     restoreDetachedInspectorSelection: () => false,
     syncInspectorSelectionUI: vi.fn(),

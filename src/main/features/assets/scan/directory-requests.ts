@@ -1,19 +1,24 @@
 import { access } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { DesktopWindow } from '../../../../desktop/types.ts';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
-import type { FolderScanResult } from '../../../../shared/records/folder.ts';
+import type { FolderChange, FolderScanResult } from '../../../../shared/records/folder.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
-import { countUnreadableNames, getDirectSubfolders } from '../folder-listing.ts';
+import { checkReadable, countUnreadableNames, getDirectSubfolders } from '../folder-listing.ts';
 import type { createFolderScan } from './folder-scan.ts';
+import { type FolderWatch, watchFolder } from './folder-watch.ts';
 import { createScanEvents, type ScanContext } from './scan-context.ts';
 import { createToldAssets } from './told-assets.ts';
 
+/** Lives as long as the page shows the folder. */
 interface DirectoryScan {
   windowId: number;
   requestId: string;
   cancelled: boolean;
+  /** Follows what becomes of the folder. */
+  watch?: FolderWatch;
 }
 
 interface DirectoryRequestDependencies extends ReturnType<typeof createFolderScan> {
@@ -27,14 +32,16 @@ export function createDirectoryRequests({
   messages,
   drawAhead,
   discoverMedia,
+  readNews,
 }: DirectoryRequestDependencies): Pick<WorkspaceGroup<'assets'>, 'loadDirectory' | 'cancelDirectoryScan'> {
   const activeDirectoryScans = new Set<DirectoryScan>();
   return {
     async loadDirectory({ window }: Caller, directory, requestId, batchSize, sortMode, listens) {
       if (typeof directory !== 'string') return null;
       cancel(({ windowId }) => windowId === window.id);
-      const job = { windowId: window.id, requestId, cancelled: false };
+      const job: DirectoryScan = { windowId: window.id, requestId, cancelled: false };
       activeDirectoryScans.add(job);
+      job.watch = follow(directory, window, job);
       const onFirstAssets = (records: readonly AssetRecord[]) =>
         drawAhead?.(
           window,
@@ -50,7 +57,7 @@ export function createDirectoryRequests({
         cancelled: true,
       });
       try {
-        await access(directory);
+        await checkReadable(directory);
         const { count, latest } = await discoverMedia(directory, scan, batchSize, sortMode);
         if (job.cancelled) return cancelled(listens ? [] : await latest());
         // Its disk may have gone meanwhile.
@@ -61,6 +68,7 @@ export function createDirectoryRequests({
           countUnreadableNames(directory),
         ]);
         const assets = await latest();
+        job.watch.begin(assets.map(({ name }) => name));
         return {
           directory,
           folders,
@@ -71,9 +79,8 @@ export function createDirectoryRequests({
         if (job.cancelled) return cancelled([]);
         console.warn(`Unable to load ${directory}: ${errorText(error)}`);
         events.progress('failed', 0, null);
+        job.watch?.begin(null);
         return null;
-      } finally {
-        activeDirectoryScans.delete(job);
       }
     },
     cancelDirectoryScan: ({ window }, requestId) =>
@@ -81,6 +88,33 @@ export function createDirectoryRequests({
   };
 
   function cancel(isMeant: (job: DirectoryScan) => boolean): void {
-    for (const job of activeDirectoryScans) if (isMeant(job)) job.cancelled = true;
+    for (const job of activeDirectoryScans) {
+      if (!isMeant(job)) continue;
+      job.cancelled = true;
+      job.watch?.stop();
+      activeDirectoryScans.delete(job);
+    }
+  }
+
+  /** The page goes on hearing of the folder that it shows until it opens another one. */
+  function follow(directory: string, window: DesktopWindow, job: DirectoryScan): FolderWatch {
+    const { requestId } = job;
+    const events = {
+      count() {},
+      progress() {},
+      assets: (assets: readonly AssetRecord[]) => {
+        if (assets.length > 0) messages.to(window, 'onScanAssets', { assets: [...assets], directory, requestId });
+      },
+    };
+    const tell = (change: Pick<FolderChange, 'gone' | 'isAway'>) =>
+      messages.to(window, 'onFolderChanged', { directory, requestId, ...change });
+    const isOver = () => job.cancelled || window.isDestroyed();
+    return watchFolder(directory, {
+      readNews: (names, shown) =>
+        readNews(directory, names, shown, { events, window, isCancelled: isOver, since: performance.now() }),
+      onGone: (names) => tell({ gone: names.map((name) => join(directory, name)) }),
+      onAway: (isAway) => tell({ isAway }),
+      isOver,
+    });
   }
 }

@@ -1,10 +1,12 @@
-import { dirname, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, ListedAsset } from '../../../persistence/operations.ts';
+import { createSlots } from '../../../platform/slots.ts';
 import { type CreateFingerprints, type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/picture-fingerprint.ts';
 import type { FileTurns, TrackedFile } from '../files/file-turns.ts';
 import { findVectorPreviewCompanions } from '../files/vector-companions.ts';
+import { rememberListings } from '../folder-listing.ts';
 import { discoverRecords, type InspectFile } from './discover-records.ts';
 import { firstInDisplayOrder, frontByTime, inDisplayOrder } from './display-order.ts';
 import type { FreshReads, StartReading } from './fresh-reads.ts';
@@ -35,7 +37,8 @@ const BATCHES_AHEAD = 2;
 /** Reads a folder batch by batch; the page has each batch's records before anything else about them. */
 export function createFolderScan(dependencies: FolderScanDependencies) {
   const { getDatabase, turns, scanJobs, startReading } = dependencies;
-  return { discoverMedia };
+  const inTurn = createSlots(1);
+  return { discoverMedia, readNews };
 
   /**
    * The folder's records in display order, as far as a cancelled scan came. Files can be moved at any moment: ask for
@@ -69,6 +72,31 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       await yieldToOthers();
     }
     return { count: answer.length, latest: () => followMoves(answer, files) };
+  }
+
+  /**
+   * Single files of a folder that was read before: the page hears of those that it does not show yet, and of those that
+   * have changed. Two windows that show the folder do not read the same file at once.
+   */
+  async function readNews(
+    directory: string,
+    names: readonly string[],
+    shown: ReadonlySet<string>,
+    scan: ScanContext,
+  ): Promise<void> {
+    const list = rememberListings();
+    const inspect = async (name: string) => {
+      const path = join(directory, name);
+      return dependencies.inspect(path, await findVectorPreviewCompanions(path, list)).catch(() => null);
+    };
+    for (const group of groupsOf(SCAN_BATCH_SIZE, names)) {
+      await inTurn(async () => {
+        const found = (await Promise.all(group.map(inspect))).filter((record) => record !== null);
+        const news = found.filter((record) => !shown.has(record.name) || !isCached(lookUp(record)));
+        const [batch] = displayBatches(news, SCAN_BATCH_SIZE);
+        if (batch && !scan.isCancelled()) await scanBatch(batch, [], scan, () => true);
+      });
+    }
   }
 
   /**

@@ -189,6 +189,7 @@ export function createCardLayout(
     drawNearby,
     setCardMediaRatioBase,
     refreshCard,
+    inPlace,
     /** Fits the cards to the gallery as it is now. */
     resizeCards(): void {
       measure();

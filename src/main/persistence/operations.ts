@@ -170,8 +170,10 @@ export interface FingerprintCandidate {
 }
 
 export interface FingerprintOperations {
-  /** Files of its name in other folders; if it `isRenamed`, of any name in any folder. */
-  findFingerprintCandidates(asset: AssetRecord, options?: { isRenamed?: boolean }): FingerprintCandidate[];
+  /** Files of its name in other folders. */
+  findFingerprintCandidates(asset: AssetRecord): FingerprintCandidate[];
+  /** Files of its kind with the same picture, whatever their names, places and words. */
+  findSamePictures(asset: AssetRecord, fingerprint: string): FingerprintCandidate[];
   getStoredFingerprint(sourcePath: string): StoredFingerprint | null;
   /**
    * Until a scan has settled whether the file is known from another folder, its fingerprint is stored with an

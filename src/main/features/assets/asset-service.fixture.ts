@@ -26,6 +26,7 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
   const folder = join(root, 'photos');
   mkdirSync(folder);
   const told: Told[] = [];
+  let isRemoved = false;
   let time = 1_700_000_000;
   const tell = (...message: unknown[]) => void told.push(structuredClone(message) as Told);
   /** The tags of the files, by path. */
@@ -33,7 +34,7 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
   const window = { id: 1, isDestroyed: () => false } as DesktopWindow;
   const caller: Caller = { window, isMainFrame: true, url: '' };
   const dependencies = {
-    getDatabase: () => library,
+    getDatabase: () => (isRemoved ? null : library),
     messages: { to: (_window: unknown, ...message: unknown[]) => tell(...message), toAll: tell, toOthers: () => {} },
     dialogs: { openFolder: vi.fn(), messageBox: vi.fn() },
     clipboard: { writeText: vi.fn() },
@@ -119,6 +120,7 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
       });
     },
     remove() {
+      isRemoved = true;
       library.close();
       rmSync(root, { recursive: true, force: true });
     },

@@ -9,8 +9,7 @@ type CandidateRow = AssetRow & { fingerprint: string | null; fingerprint_version
 
 interface SoughtFile {
   size: number;
-  /** Null for any. */
-  name: string | null;
+  name: string;
   kind: AssetRow['media_kind'];
   width: number;
   height: number;
@@ -25,8 +24,13 @@ export function createFingerprints(
   const findSameSize = db.prepare<SoughtFile, CandidateRow>(`
     SELECT assets.*, fingerprint, version AS fingerprint_version
     FROM assets LEFT JOIN asset_fingerprints ON asset_id = id
-    WHERE assets.file_size_bytes = @size AND +media_kind = @kind
-      AND (@name IS NULL OR original_filename = @name COLLATE NOCASE) AND pixel_width = @width AND pixel_height = @height`);
+    WHERE assets.file_size_bytes = @size AND original_filename = @name COLLATE NOCASE AND +media_kind = @kind
+      AND pixel_width = @width AND pixel_height = @height`);
+  const findSamePicture = db.prepare<{ path: string; fingerprint: string; extension: string }, CandidateRow>(`
+    SELECT assets.*, fingerprint, version AS fingerprint_version
+    FROM asset_fingerprints JOIN assets ON id = asset_id
+    WHERE fingerprint = @fingerprint AND extension = @extension AND source_path <> @path
+    ORDER BY scanned_at DESC`);
   const insertExclusion = db.prepare<[a: string, b: string, fingerprint: string, now: string]>(`
     INSERT INTO asset_fingerprint_exclusions (path_a, path_b, fingerprint, created_at) VALUES (?, ?, ?, ?)
     ON CONFLICT DO NOTHING`);
@@ -35,15 +39,20 @@ export function createFingerprints(
   );
 
   return {
-    findFingerprintCandidates(asset, { isRenamed = false } = {}) {
+    findFingerprintCandidates(asset) {
       const { path, name, size, isVideo } = asset;
       const width = Number(asset.technical?.width);
       const height = Number(asset.technical?.height);
       if (!path || !name || !size || !width || !height) return [];
       const kind = isVideo ? 'video' : 'photo';
-      const rows = findSameSize.all({ size, name: isRenamed ? null : name, kind, width, height });
-      const isOther = isRenamed ? ({ source_path }: AssetRow) => source_path !== path : isElsewhere;
-      return rows.filter((row) => isOther(row, asset) && hasSameLength(row, asset)).map(candidate);
+      const rows = findSameSize.all({ size, name, kind, width, height });
+      return rows.filter((row) => isElsewhere(row, asset) && hasSameLength(row, asset)).map(candidate);
+    },
+
+    findSamePictures({ path, type, size, isVideo }, fingerprint) {
+      const rows = findSamePicture.all({ path, fingerprint, extension: type });
+      // Many films begin with the same black frame.
+      return rows.filter((row) => !isVideo || row.file_size_bytes === size).map(candidate);
     },
 
     getStoredFingerprint(sourcePath) {

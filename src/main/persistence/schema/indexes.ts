@@ -7,6 +7,7 @@ export function createIndexes(db: Connection): void {
     CREATE INDEX IF NOT EXISTS idx_assets_file_size ON assets (file_size_bytes);
     CREATE INDEX IF NOT EXISTS idx_assets_path_time ON assets (source_path, modified_at);
     CREATE INDEX IF NOT EXISTS idx_asset_path_aliases_asset ON asset_path_aliases (asset_id);
+    CREATE INDEX IF NOT EXISTS idx_asset_fingerprints_fingerprint ON asset_fingerprints (fingerprint);
     CREATE INDEX IF NOT EXISTS idx_ai_generation_history_path ON ai_generation_history (asset_path);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_asset_agency ON upload_jobs (asset_id, agency_id);
     CREATE INDEX IF NOT EXISTS idx_upload_jobs_fingerprint ON upload_jobs (fingerprint, agency_id);

@@ -17,7 +17,7 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
   return async (record: AssetRecord, fingerprint: string): Promise<FingerprintCandidate[]> => {
     const library = getDatabase();
     const matches: FingerprintCandidate[] = [];
-    for (const candidate of library ? await findCandidates(library, record) : []) {
+    for (const candidate of library ? await findCandidates(library, record, fingerprint) : []) {
       if (!library || (record.isVideo && !(await hasSameLength(record, candidate)))) continue;
       const isSame = (await currentFingerprint(candidate, library)) === fingerprint;
       const isKnownDistinct = isSame && library.isFingerprintPairDistinct(candidate.path, record.path, fingerprint);
@@ -26,10 +26,14 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
     return matches;
   };
 
-  /** First those that have left their places: the file may have been renamed as well. */
-  async function findCandidates(library: Library, record: AssetRecord): Promise<FingerprintCandidate[]> {
+  /** First those that have left their places: the file may also have got another name and other words. */
+  async function findCandidates(
+    library: Library,
+    record: AssetRecord,
+    fingerprint: string,
+  ): Promise<FingerprintCandidate[]> {
     const moved: FingerprintCandidate[] = [];
-    for (const candidate of library.findFingerprintCandidates(record, { isRenamed: true })) {
+    for (const candidate of library.findSamePictures(record, fingerprint)) {
       if (await hasMovedAway(candidate.path)) moved.push(candidate);
     }
     const isMoved = new Set(moved.map(({ id }) => id));

@@ -34,14 +34,15 @@ export function createFingerprinter(dependencies: FingerprinterDependencies) {
   const jobs = new Map<string, Promise<string | null>>();
   return { createFingerprints, computeFingerprint };
 
-  /** Computes each once, whoever asks at the same time. */
-  function computeFingerprint(asset: FingerprintedAsset): Promise<string | null> {
-    const running = jobs.get(asset.path);
+  /** Computes each once, whoever asks at the same time. Another file may have taken the path since the last one asked. */
+  function computeFingerprint(asset: FingerprintedAsset & Partial<AssetRecord>): Promise<string | null> {
+    const key = [asset.path, asset.size, asset.modified].join('\0');
+    const running = jobs.get(key);
     if (running) return running;
     const job = createAssetFingerprint(asset, asset.isVideo ? locateFfmpeg() : null, fingerprintSvg).finally(() =>
-      jobs.delete(asset.path),
+      jobs.delete(key),
     );
-    jobs.set(asset.path, job);
+    jobs.set(key, job);
     return job;
   }
 

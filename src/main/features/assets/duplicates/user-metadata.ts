@@ -6,6 +6,7 @@ import { historicalStatuses } from '../../../persistence/helpers/agency-names.ts
 /** What counts as a user's work; copyright, creator, AI disclosure and colour group do not. */
 const FIELDS_IN_FILES = ['title', 'description', 'location', 'category', 'keywords', 'releases'];
 const OTHER_FIELDS = ['category2', 'aiGenerated', 'editorial', 'price', 'shotSpeed', 'aiSettings'];
+const OWNER_FIELDS = ['copyright', 'creator', 'aiDisclosure'];
 const USER_FIELDS = [...FIELDS_IN_FILES, ...OTHER_FIELDS];
 
 export interface Described {
@@ -25,9 +26,11 @@ export const addsUserMetadata = (incoming: Described, existing: Described): bool
     return hasValue(value) && !isDeepStrictEqual(value, existing.metadata?.[field]);
   });
 
-/** The existing metadata with what the new record has beyond the words of its file, where that is still blank. */
+/** The existing metadata with what the new record has beyond the user's words in its file, where that is still blank. */
 export function withOtherFields(existing: AssetMetadata = {}, incoming: AssetMetadata = {}): AssetMetadata {
-  const added = OTHER_FIELDS.filter((field) => !hasValue(existing[field]) && hasValue(incoming[field]));
+  const added = [...OTHER_FIELDS, ...OWNER_FIELDS].filter(
+    (field) => !hasValue(existing[field]) && hasValue(incoming[field]),
+  );
   return { ...existing, ...pick(incoming, added) };
 }
 

@@ -332,6 +332,8 @@ export interface UploadLifecycleOperations {
   clearNetworkWaits(): number;
   failNetworkWaitingJobs(error?: string): number;
   deferUploadForPause(id: number): boolean;
+  /** Stopped by the program, as when it ends. */
+  deferInterruptedUpload(id: number): boolean;
   /** Puts an upload back that its agency had no place for; it costs no attempt. */
   deferUploadForPlace(id: number, reason: string): boolean;
   /** Waiting uploads whose folder is away. */

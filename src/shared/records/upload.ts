@@ -24,6 +24,8 @@ export type UploadFailureCode =
   | 'insufficient-disk-space'
   /** Already uploaded there, and the user has not allowed a repeat. */
   | 'duplicate'
+  /** Another file has its name there. */
+  | 'name-taken'
   | 'unsupported'
   | 'video-audio-processing'
   | 'browser-user-action';

@@ -24,6 +24,7 @@ const deferred = (code: string, error: string, note: string) => ({
   asset: `delivery_status = 'In queue', upload_note = '${note}'`,
 });
 const PAUSED = deferred('paused', PAUSE_NOTE, PAUSE_NOTE);
+const INTERRUPTION_NOTE = ui('Transfer interrupted; safe resume will be attempted.');
 
 /** Without its own change of an asset's status, none of these changes a job. */
 const TRANSITIONS = {
@@ -88,12 +89,13 @@ const TRANSITIONS = {
   },
   pause: { which: ONE, ...PAUSED },
   pauseAll: { which: `stage = 'uploading'`, ...PAUSED },
+  interrupt: { which: ONE, ...deferred('interrupted', INTERRUPTION_NOTE, INTERRUPTION_NOTE) },
   resetInterrupted: {
     which: `stage = 'uploading'`,
     ...deferred(
       'interrupted',
       ui('Transfer interrupted when Ferlane closed; safe resume will be attempted.'),
-      ui('Transfer interrupted; safe resume will be attempted.'),
+      INTERRUPTION_NOTE,
     ),
   },
 } satisfies Record<string, Transition>;
@@ -149,6 +151,7 @@ export function createUploadLifecycle(
     holdForFolder: (ids, reason) => to.holdForFolder({ ids: JSON.stringify(ids), reason }),
     clearFolderWaits: (ids) => to.releaseFolder({ ids: JSON.stringify(ids) }),
     deferUploadForPause: (id) => to.pause({ id }) > 0,
+    deferInterruptedUpload: (id) => to.interrupt({ id }) > 0,
     deferUploadingJobsForPause: () => to.pauseAll(),
     resetInterruptedUploadJobs: () => to.resetInterrupted(),
 

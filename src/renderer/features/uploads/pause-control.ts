@@ -2,6 +2,9 @@ import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, icon, setText } from '../../runtime/elements.ts';
 import { reasonOf } from './entry-texts.ts';
+import { GETTY } from './queue-entry.ts';
+
+const READING_MS = 8000;
 
 /** The button that stops and resumes all uploads, and everything that tells of it. */
 export function createPauseControl(
@@ -45,9 +48,16 @@ export function createPauseControl(
   button.addEventListener('click', async () => {
     button.disabled = true;
     try {
+      const running = isPaused ? [] : await api.getUploadJobs({ stages: ['uploading'] });
       show(await api.setUploadsPaused(!isPaused));
       whenChanged();
-      showMoveToast(isPaused ? ui('Upload queue paused.') : ui('Upload queue resumed.'));
+      // Its web site takes what it has begun, whether anybody watches or not.
+      if (isPaused && running.some(({ agency }) => agency === GETTY))
+        showMoveToast(
+          ui('Uploads are paused. Getty Images still takes the files that it has begun to receive.'),
+          READING_MS,
+        );
+      else showMoveToast(isPaused ? ui('Upload queue paused.') : ui('Upload queue resumed.'));
     } catch (error) {
       showMoveToast(reasonOf(error, ui('Could not change upload state.')));
     } finally {

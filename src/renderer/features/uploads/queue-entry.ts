@@ -93,7 +93,7 @@ function waitingState(
       status: ui('Retrying internet'),
       note: error ?? ui('Waiting for internet connection; retrying for up to one hour.'),
     };
-  if (failureCode === 'paused') return { status: ui('Paused') };
+  if (failureCode === 'paused') return { status: ui('Paused by you') };
   if (failureCode === 'interrupted') return { status: ui('Resume pending') };
   if (job.agency === GETTY) return { status: connection?.state === 'checking' ? ui('Signing in') : ui('In queue') };
   if (connection?.state !== 'connected') return { status: ui('Check connection') };

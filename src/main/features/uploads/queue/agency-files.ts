@@ -1,9 +1,11 @@
 import { parse } from 'node:path';
 import { ui } from '../../../../shared/ui.ts';
+import { errorText } from '../../../../shared/values.ts';
 import { routeOf } from '../../../integrations/transports/agency-routes.ts';
 import type { KnownName, TransferOptions, TransferResult, Transfers } from '../../../integrations/transports/types.ts';
 import type { AgencyFile, GetDatabase, Library } from '../../../persistence/operations.ts';
 import type { RemoteTarget } from './remote-target.ts';
+import { failureCodeOf, UploadFailure } from './upload-failure.ts';
 
 /** A file of one job, or a table with the words of many. */
 export interface SentFile extends Pick<AgencyFile, 'part' | 'agency' | 'size' | 'fingerprint'> {
@@ -50,7 +52,8 @@ export function createFileSender({ getDatabase, uploadToAgency }: FileDependenci
     } as const;
     const note = (state: AgencyFile['state']) =>
       getDatabase()?.noteAgencyFiles(jobIds.map((id) => ({ ...row, jobId: id, state })));
-    const known = knownOf(library, { ...row, jobId }, { earlier, isRepeat: file.isRepeat });
+    const holder = library.getNameHolder({ ...row, jobId });
+    const known = knownOf(row, holder, { earlier, isRepeat: file.isRepeat });
 
     const result = await uploadToAgency({
       onProgress: () => {},
@@ -62,6 +65,11 @@ export function createFileSender({ getDatabase, uploadToAgency }: FileDependenci
         if (stage === 'sending') note(stage);
         else getDatabase()?.changeAgencyFiles(jobIds, part, stage === 'gone' ? null : stage);
       },
+    }).catch((error) => {
+      const isTaken = failureCodeOf(error) === 'duplicate' && holder?.isOfSameAsset !== 1;
+      throw isTaken
+        ? new UploadFailure(ui`${errorText(error)} Rename the file, then upload it again.`, 'name-taken')
+        : error;
     });
     const isOfOther = result.recovered && !known.own;
     if (!common.isHeld) note(part === 'picture' && !isOfOther ? 'alone' : 'there');
@@ -85,11 +93,10 @@ function orderOf(file: SentFile, earlier: AgencyFile | null, { credentials }: Co
 
 /** What may be taken for the job's own, or written over. */
 function knownOf(
-  library: Library,
-  file: Omit<AgencyFile, 'state'>,
+  file: Pick<AgencyFile, 'part' | 'fingerprint' | 'isDirect'>,
+  holder: ReturnType<Library['getNameHolder']>,
   { earlier, isRepeat }: { earlier: AgencyFile | null; isRepeat: boolean },
 ): KnownName {
-  const holder = library.getNameHolder(file);
   const isSame = (other: Pick<AgencyFile, 'fingerprint'>) => other.fingerprint === file.fingerprint;
   return {
     ...(earlier && { own: { stage: stageOf(earlier), size: earlier.size, isSame: isSame(earlier) } }),

@@ -205,7 +205,10 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
       uploadLog('warn', 'job.deferred-network', { jobId: job.id, agency: job.agency, filename: job.filename, cause });
     } else if (isPaused()) {
       const stored = getDatabase()?.getUploadJob(job.id);
-      if (stored?.stage === 'uploading') getDatabase()?.deferUploadForPause(job.id);
+      if (stored?.stage === 'uploading') {
+        if (state.uploadsPaused && !state.isEnding) getDatabase()?.deferUploadForPause(job.id);
+        else getDatabase()?.deferInterruptedUpload(job.id);
+      }
       log('job.deferred-paused', { bytesSent: stored?.bytesSent ?? 0, cause });
     } else if (isServerFull(error)) {
       waitForPlace(job, error);

@@ -158,6 +158,7 @@ const FAILURE_TYPES: Partial<Record<string, FailureType>> = {
   'source-changed': 'source_changed',
   'insufficient-disk-space': 'disk_space',
   duplicate: 'duplicate',
+  'name-taken': 'duplicate',
   interrupted: 'interrupted',
 };
 

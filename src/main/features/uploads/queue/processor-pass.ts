@@ -133,7 +133,7 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
   /** What ended without a word, as on a full disk, is not running any more. */
   function putBackOrphans(library: Library): void {
     for (const { id, stage } of library.getQueuedUploads()) {
-      if (stage === 'uploading' && !active.activeUploadTasks.has(id)) library.deferUploadForPause(id);
+      if (stage === 'uploading' && !active.activeUploadTasks.has(id)) library.deferInterruptedUpload(id);
     }
   }
 

@@ -8,6 +8,8 @@ export interface QueueState {
   uploadPauseGeneration: number;
   /** Since when the internet is away. */
   internetOutageSince: string | null;
+  /** The program quits: whoever is stopped now was not paused by the user. */
+  isEnding: boolean;
 }
 
 /** A job number, or the name of a metadata table. */
@@ -36,6 +38,7 @@ export const createQueueState = (): QueueState => ({
   uploadsPaused: false,
   uploadPauseGeneration: 0,
   internetOutageSince: null,
+  isEnding: false,
 });
 
 /** The uploads of this process, from their checks to their end. */

@@ -208,8 +208,8 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
   /** A job that was paused a moment ago may just be getting its final name on the server. */
   async function endOf(jobId: number | null): Promise<void> {
     const task = jobId === null ? undefined : active.activeUploadTasks.get(jobId);
-    if (task && getDatabase()?.getUploadJob(task.id)?.failureCode === 'paused')
-      await settledWithin(active.pending(), STOP_MS);
+    const code = task && getDatabase()?.getUploadJob(task.id)?.failureCode;
+    if (code === 'paused' || code === 'interrupted') await settledWithin(active.pending(), STOP_MS);
   }
 
   async function stopUploads(): Promise<void> {

@@ -276,7 +276,7 @@ it('goes on once a full disk has room again, and has the user told of it', async
   const noteTrouble = vi.fn();
   const { queue, server, transfer } = await sending({ own: { noteTrouble } });
   const isFull = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
-  const refusing = (['failUploadJob', 'deferUploadForPause'] as const).map((change) =>
+  const refusing = (['failUploadJob', 'deferInterruptedUpload'] as const).map((change) =>
     vi.spyOn(library, change).mockImplementation(() => {
       throw isFull;
     }),
@@ -429,7 +429,7 @@ it('goes on with the next start where the program was closed', async () => {
   transfer.options.onProgress(1);
   queue.pauseForShutdown();
   await Promise.all(queue.pendingUploads());
-  expect(jobs()).toMatchObject([{ stage: 'waiting', failureCode: 'paused', bytesSent: 1 }]);
+  expect(jobs()).toMatchObject([{ stage: 'waiting', failureCode: 'interrupted', bytesSent: 1 }]);
   expect(library.getPreference('uploads.paused')).toBeNull();
 });
 

@@ -3,8 +3,10 @@ import { expect, test, vi } from 'vitest';
 import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { FolderScanResult } from '../../../shared/records/folder.ts';
 import { assetIndex } from '../../runtime/keys.ts';
+import { activeAsset } from '../../state/selected-assets.ts';
 import { folder, openLibrary } from './folder-library.fixture.ts';
 import { isSameOrInside, lastSegment, parentLine } from './folder-paths.ts';
+import { dropMissing } from './shown-assets.ts';
 
 test.each([
   ['D:\\Photos\\2024\\Spain\\Madrid', 'Madrid', '2024 / Spain'],
@@ -82,6 +84,22 @@ test('whoever goes on while a renamed file’s folder is read again is not taken
   Object.assign(state.selection, { index: assetIndex(2), indexes: new Set([assetIndex(2)]) });
   await reading;
   expect(selected()).toEqual(['3.jpg']);
+});
+
+test('a photo whose file another program has deleted stays until the user leaves it', async () => {
+  const { files, library, selected, shown, state } = openLibrary([folder('/a')]);
+  files.set('/a', ['1.jpg', '2.jpg', '3.jpg']);
+  await library.selectTreeFolder('/a');
+  const select = (place: number) =>
+    Object.assign(state.selection, { index: assetIndex(place), indexes: new Set([assetIndex(place)]) });
+  select(1);
+  const written = activeAsset(state);
+  files.set('/a', ['1.jpg', '3.jpg']);
+  await library.selectTreeFolder('/a', false, true, new Set(['/a/2.jpg']));
+  expect([selected(), activeAsset(state) === written, written?.unavailable]).toEqual([['2.jpg'], true, true]);
+  select(1);
+  dropMissing(state);
+  expect([selected(), shown()]).toEqual([['3.jpg'], ['/a/1.jpg', '/a/3.jpg']]);
 });
 
 test('the focus goes to the photos of an opened folder, unless the user went elsewhere while it was read', async () => {

@@ -34,8 +34,10 @@ export function replaceAssets(state: WorkspaceState, items: AssetRecord[], choic
  * what he types about them is kept until he leaves them.
  */
 export function refreshAssets(state: WorkspaceState, found: readonly AssetRecord[], directory: string): void {
-  const known = new Set(found);
-  const missing = selectedAssets(state).filter((asset) => !known.has(asset) && isDirectlyIn(asset.path, directory));
+  const known = new Set(found.map(assetKey));
+  const missing = selectedAssets(state).filter(
+    (asset) => !known.has(assetKey(asset)) && isDirectlyIn(asset.path, directory),
+  );
   for (const asset of missing) asset.unavailable = true;
   state.assets.missing = new Set(missing);
   replaceAssets(state, [...found, ...missing], currentChoice(state));

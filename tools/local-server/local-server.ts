@@ -69,10 +69,7 @@ const ROUTES = '/wp-json/ferlane/v1/desktop/';
  * what it publishes with keys made at each start.
  */
 export async function startLocalServer(options: LocalServerOptions = {}): Promise<LocalServer> {
-  const generation = createGeneration(
-    createNearestKeywords(options.dictionaries?.['keyword-embeddings']?.['keyword-embeddings-mpnet.sqlite']),
-    options.generation,
-  );
+  const generation = createGeneration(options.dictionaries ? createNearestKeywords() : () => [], options.generation);
   const accounts = createAccounts(generation.spentUnits, options.sessionsFile);
   const dictionaryPublisher = createPublisher();
   const updatePublisher = createPublisher();

@@ -75,7 +75,9 @@ export function createSuggestionList(label: string, add: AddKeywords): Suggestio
       drawn = '';
       for (const [place, { keyword }] of shown.entries()) {
         const button = chips[place];
-        if (button) button.disabled = isPresent(keyword);
+        if (!button) continue;
+        button.disabled = isPresent(keyword);
+        button.classList.toggle('is-added', button.disabled);
       }
     },
   };

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { mkdtemp, rename, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { DesktopDialogs } from '../../../desktop/types.ts';
 import type { CsvSaveResult } from '../../../shared/records/csv-export.ts';
 import type { CsvFile } from '../../../shared/records/upload.ts';
@@ -69,7 +69,7 @@ async function save<Count extends string>(
   });
   if (!filePath) return { ok: false, canceled: true };
   // Where the chosen name is a link, it is replaced: it may lead to any file of the user's.
-  const unfinished = `${filePath}.${randomUUID()}.part`;
+  const unfinished = join(dirname(filePath), `.ferlane-export-${randomUUID()}`);
   try {
     if (zipped) await saveArchive(files, unfinished, temporaryFolder());
     else await writeFile(unfinished, first.content, { flag: 'wx' });

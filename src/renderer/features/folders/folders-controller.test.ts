@@ -215,3 +215,13 @@ test('a list that could not be stored is kept, said, and carried by the next sto
   expect(stored?.map(({ path }) => path)).toEqual(['/a', '/b']);
   expect(state.workspace.workingFolders).toHaveLength(2);
 });
+
+test('a folder that the user may not read says so, and shows its known photos', async () => {
+  const { api, find, library, shown } = openLibrary([folder('/a')]);
+  api.checkAvailability.mockImplementation(async (folders) =>
+    folders.map(({ path }) => ({ path, available: true, isLocked: true })),
+  );
+  await library.selectTreeFolder('/a');
+  expect(shown()).toEqual(['/a/remembered.jpg']);
+  expect(find('#folder-subtitle').textContent).toBe('1 saved asset · you may not read this folder');
+});

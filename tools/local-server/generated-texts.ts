@@ -22,15 +22,10 @@ export function generateTexts(
   const isVideo = context.isVideo === true;
   const words = wordsOf(textOf(context.name));
   const place = settings.includeLocation === false ? '' : trimmedText(given.location);
-  const subject = trimmedText(given.title) || capitalised(words.join(' ')) || place || momentOf(context.technical);
+  const moment = momentOf(context.technical);
+  const subject = trimmedText(given.title) || capitalised(words.join(' ')) || place || moment;
   const where = place && subject !== place ? ` in ${place}` : '';
-  const told = [
-    subject === UNKNOWN ? '' : subject,
-    ...itemsOf(given.keywords),
-    words.join(' '),
-    given.description,
-    place,
-  ].map(textOf);
+  const told = [given.title, ...itemsOf(given.keywords), words.join(' '), given.description, place].map(textOf);
   const near = findNearest(told.join(', '), 60);
   const names = near.map(({ keyword }) => keyword);
   const said = `${subject} ${place}`.toLowerCase();
@@ -44,7 +39,7 @@ export function generateTexts(
     ...listed(place),
     ...names,
     ...words,
-    ...(names.length > 0 ? [] : [subject.toLowerCase()]),
+    ...(names.length > 0 ? [] : moment.toLowerCase().split(' ')),
   ])
     .filter((keyword) => !avoided.has(keyword.toLowerCase()))
     .slice(0, Number(settings.keywordMax) || 50);
@@ -83,15 +78,14 @@ function wordsOf(name: string): string[] {
   return [...new Set(stem.match(/\p{L}{3,}/gu) ?? [])].filter((word) => !FILE_WORDS.has(word));
 }
 
-const UNKNOWN = 'Photograph';
 const SEASONS = ['Winter', 'Spring', 'Summer', 'Autumn'];
 const HOURS = ['night', 'morning', 'afternoon', 'evening'];
 
-/** All that is known of a photo without words is when it was taken. */
+/** All that is known of a photo without words is when it was taken; the time of its file tells not even that. */
 function momentOf(technical: unknown): string {
-  const { captured, creationDate } = isRecord(technical) ? technical : {};
-  const [, month, hour] = /^\d{4}\D(\d\d)\D\d\d(?:\D+(\d\d))?/.exec(textOf(captured ?? creationDate)) ?? [];
-  if (!month) return UNKNOWN;
+  const { captured, captureDateSource } = isRecord(technical) ? technical : {};
+  const [, month, hour] = /^\d{4}\D(\d\d)\D\d\d(?:\D+(\d\d))?/.exec(textOf(captured)) ?? [];
+  if (!month || captureDateSource === 'modified_fallback') return 'Photograph';
   const season = SEASONS[Math.trunc((Number(month) % 12) / 3)];
   return `${season} ${hour ? HOURS[Math.trunc(Number(hour) / 6)] : 'day'}`;
 }
@@ -104,7 +98,7 @@ function nearestCategories(keywords: readonly string[], isVideo: boolean): strin
       .split(/[^a-z]+/)
       .filter((word) => word.length > 3)
       .some((word) => keywords.some((keyword) => word.startsWith(keyword) || keyword.startsWith(word.slice(0, -1))));
-  return [...categories.filter(isNear), 'Nature', 'Objects'].slice(0, 2);
+  return [...new Set([...categories.filter(isNear), 'Nature', 'Objects'])].slice(0, 2);
 }
 
 const listed = (terms: unknown): string[] =>

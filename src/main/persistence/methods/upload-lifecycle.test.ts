@@ -170,6 +170,9 @@ it('covers each sent file by one metadata table, once nothing is left to do', ()
   const done = add('completed');
   const open = add('waiting');
   expect(library.getVideoHiveCsvUploadBatch()).toMatchObject({ enabled: true, hasUnfinishedJobs: true, jobs: [] });
+  // A file whose disk is away may stay away.
+  library.holdForFolder([open], 'Its folder is away.');
+  expect(library.getVideoHiveCsvUploadBatch().hasUnfinishedJobs).toBe(false);
   test.db.prepare('DELETE FROM upload_jobs WHERE id = ?').run(open);
   const failed = add('failed', 'transfer', 2);
   add('failed', 'transfer', 3);

@@ -152,8 +152,8 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
       return logged('queue.remove-rejected', { jobId, agency: entry?.agency ?? null }, async () => {
         await endOf(jobId);
         const removed = requireLibrary().removeUploadQueueItem(entry);
-        // Not waited for: the server may be away.
-        void clearLeftFiles();
+        // Not waited for, nor told: the server may be away, and each pass tries again.
+        clearLeftFiles().catch(() => {});
         const { sourcePath, agency } = removed;
         uploadLog('info', 'queue.item-removed', { filename: basename(sourcePath), agency, jobId });
         tell([removed]);
@@ -179,7 +179,7 @@ export function createUploadHandlers(dependencies: HandlerDependencies): Workspa
         });
         await nextTurn();
       }
-      void clearLeftFiles();
+      clearLeftFiles().catch(() => {});
       uploadLog('info', 'queue.items-removed', { count: removed.length });
       tell(removed);
       await dependencies.cleanupUnusedSilentVideoCopies();

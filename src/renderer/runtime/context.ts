@@ -4,6 +4,7 @@ import type { AgencyPanel, DeliveryRules } from '../features/agencies/delivery-r
 import type { FolderLibrary } from '../features/folders/types.ts';
 import type { GalleryController } from '../features/gallery/types.ts';
 import type { MetadataController, UndoableChanges } from '../features/metadata/types.ts';
+import type { SelectionController } from '../features/selection/types.ts';
 import type { AppPages } from '../features/settings/app-pages.ts';
 import type { WorkspaceState } from '../state/workspace-state.ts';
 
@@ -78,6 +79,7 @@ export interface WorkspaceBindings
       'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues' | 'statusReason'
     >,
     Pick<AgencyPanel, 'assetCanUploadToAgency' | 'getSelectedUploadTargets' | 'isDeselected'>,
+    Pick<SelectionController, 'selectAssets'>,
     UndoableChanges,
     Toasts {
   $: Query;

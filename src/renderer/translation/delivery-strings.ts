@@ -352,6 +352,8 @@ export const deliveryStrings: TranslationTable = {
   'Paused by you': ['En pausa por ti', 'Door jou gepauzeerd', 'Von dir angehalten'],
   'Uploads are paused. Getty Images still takes the files that it has begun to receive.': ['Las subidas están en pausa. Getty Images sigue recibiendo los archivos que ya había empezado a recibir.', 'Uploads zijn gepauzeerd. Getty Images ontvangt nog de bestanden waaraan het al begonnen was.', 'Uploads sind angehalten. Getty Images nimmt noch die Dateien an, deren Empfang schon begonnen hat.'],
   '{1} Rename the file, then upload it again.': ['{1t} Cambia el nombre del archivo y vuelve a subirlo.', '{1t} Geef het bestand een andere naam en upload het opnieuw.', '{1t} Benenne die Datei um und lade sie dann erneut hoch.'],
+  'Generation failed: {1#}': ['No se generaron: {1}', 'Niet gegenereerd: {1}', 'Nicht generiert: {1}'],
+  'Select the photos that got no metadata': ['Seleccionar las fotos que se quedaron sin metadatos', 'De foto’s selecteren die geen metadata kregen', 'Die Fotos auswählen, die keine Metadaten bekommen haben'],
   'Retry all': ['Reintentar todo', 'Alles opnieuw proberen', 'Alle wiederholen'],
   '1 upload is tried again.': ['Se reintenta 1 subida.', '1 upload wordt opnieuw geprobeerd.', '1 Upload wird wiederholt.'],
   '{1#} uploads are tried again.': ['Se reintentan {1} subidas.', '{1} uploads worden opnieuw geprobeerd.', '{1} Uploads werden wiederholt.'],

@@ -41,12 +41,29 @@ export function createGenerateControls(
     },
     LABEL,
   );
+  const failures = element('button', { type: 'button', className: 'text-button generation-failures', hidden: true });
+  failures.addEventListener('click', () => context.bindings.selectAssets(failedAssets()));
+  summary?.after(failures);
   let frame = 0;
+
+  const failedAssets = () => state.assets.items.filter((asset) => states.of(asset)?.status === 'error');
+
+  /** Among hundreds of photos, those without words would be hard to find. */
+  function showFailures(): void {
+    const all = [...states.all()];
+    const isOver = all.some(({ status }) => status === 'error') && !all.some(({ status }) => status === 'generating');
+    const count = isOver ? failedAssets().length : 0;
+    failures.hidden = count === 0;
+    if (count === 0) return;
+    setText(failures, translate(ui`Generation failed: ${count}`));
+    failures.title = translate(ui('Select the photos that got no metadata'));
+  }
 
   function refresh(): void {
     cancelAnimationFrame(frame);
     frame = 0;
     renderGenerationSummary(summary, states.all(), translate);
+    showFailures();
     const shown = states.of(activeAsset(state));
     const isBusy = shown?.status === 'generating';
     if (isBusy) lock.lock();
@@ -63,7 +80,7 @@ export function createGenerateControls(
       button.dataset.generationError = String(isFree);
       button.dispatchEvent(new Event('ferlane:generation-error-changed'));
     }
-    const hasProblem = !isFree && (shown?.status === 'error' || shown?.status === 'stopped');
+    const hasProblem = shown?.status === 'error' || shown?.status === 'stopped';
     setText(feedback, hasProblem ? shown.message || ui('Generation failed. Please retry.') : '');
   }
 

@@ -122,7 +122,7 @@ test('a photo that another window lets write is locked, and keeps the words when
 });
 
 test.each([
-  [refusal('no credits left'), 'true', ''],
+  [refusal('no credits left'), 'true', 'no credits left'],
   [refusal('Unable to reach Ferlane.', { mayBeCharged: true }), 'false', 'Unable to reach Ferlane.'],
   [refusal('Batch stopped: no', { code: 'batch_stopped' }), 'false', 'Batch stopped: no · 2 items not submitted.'],
 ])('after "%s" the page says that nothing was charged only when that is certain', async (error, isFree, text) => {

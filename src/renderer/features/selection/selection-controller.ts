@@ -5,7 +5,7 @@ import type { GalleryController } from '../gallery/types.ts';
 import type { MetadataController } from '../metadata/types.ts';
 import { dragSelectedAssets } from './asset-drag.ts';
 import { createDetachedSelection } from './detached-selection.ts';
-import { isShowcase } from './drawn-items.ts';
+import { drawnItems, focusItem, indexOfItem, isShowcase } from './drawn-items.ts';
 import { commitPendingEdit } from './pending-edit.ts';
 import { createRubberBand } from './rubber-band.ts';
 import { createSelectionMarks } from './selection-marks.ts';
@@ -61,6 +61,18 @@ export function createSelectionController(context: WorkspaceContext, deps: Selec
       take({ index, anchor: index, indexes });
       selection.everything = state.scan.scanComplete ? null : indexes;
       actions.renderInspector();
+    },
+
+    selectAssets(chosen) {
+      const wanted = new Set(chosen);
+      const places = assets.items.flatMap((asset, place) => (wanted.has(asset) ? assetIndex(place) : []));
+      const [first] = places;
+      if (first === undefined) return;
+      take({ index: first, anchor: first, indexes: new Set(places) });
+      if (isShowcase(deps.grid)) showActiveAsset();
+      actions.renderInspector();
+      const item = drawnItems(deps.grid).find((one) => indexOfItem(one) === first);
+      if (item) focusItem(item);
     },
 
     startAssetDrag(event, index) {

@@ -1,3 +1,4 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { AssetIndex } from '../../runtime/keys.ts';
 
 export type SelectionModifiers = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey'>;
@@ -7,6 +8,8 @@ export interface SelectionController {
   applyAssetSelection(index: AssetIndex, modifiers?: SelectionModifiers): void;
   /** The whole list, also what filters hide and what is not drawn yet. */
   selectAllAssets(): void;
+  /** The first one is shown; assets that are not in the list are passed over. */
+  selectAssets(chosen: readonly AssetRecord[]): void;
   commitPendingInspectorEditBeforeAssetNavigation(): void;
   startAssetDrag(event: DragEvent, index: AssetIndex): void;
   /** False for a press that comes too soon after the last accepted one; it is swallowed. */

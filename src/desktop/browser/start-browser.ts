@@ -38,6 +38,8 @@ const quietFlags = [
   // A page that was left must end, with the uploads it has under way. A second such flag would replace this one.
   '--disable-features=Translate,MediaRouter,PressAndHoldEscToExitBrowserFullscreen,BackForwardCache',
   '--disable-backgrounding-occluded-windows',
+  // A field for a date is in the page's language, not in the system's.
+  '--enable-blink-features=LangAttributeAwareFormControlUI',
 ];
 
 const closingTimeMs = 5000;

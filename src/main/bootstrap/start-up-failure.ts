@@ -26,7 +26,7 @@ export async function showStartUpFailure({ app, dialogs }: Pick<Desktop, 'app' |
       text('The app could not initialize its local database or complete startup.'),
       '',
       `${text('Database:')} ${databasePath}`,
-      `${text('Error:')} ${errorText(error)}${space}`,
+      `${text('Error:')} ${text(errorText(error))}${space}`,
       ...(low ? [text('Disk space is low. Free some space and restart Ferlane.')] : []),
       '',
       text(

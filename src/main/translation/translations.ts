@@ -19,6 +19,8 @@ export const translations: TranslationTable = {
   'Toggle full screen': ['Activar o desactivar pantalla completa', 'Volledig scherm in- of uitschakelen', 'Vollbild ein- oder ausschalten'],
   'Open asset folder…': ['Abrir carpeta de archivos…', 'Bestandsmap openen…', 'Dateiordner öffnen…'],
 
+  'This database was created by a newer version of Ferlane (schema version {1#}; this version supports up to {2#}). Update Ferlane to open it. The database has not been changed.': ['Esta base de datos la creó una versión más reciente de Ferlane (versión de esquema {1}; esta versión admite hasta la {2}). Actualiza Ferlane para abrirla. La base de datos no se ha modificado.', 'Deze database is gemaakt door een nieuwere versie van Ferlane (schemaversie {1}; deze versie ondersteunt tot en met {2}). Werk Ferlane bij om hem te openen. De database is niet gewijzigd.', 'Diese Datenbank stammt von einer neueren Version von Ferlane (Schemaversion {1}; diese Version kennt sie bis {2}). Aktualisiere Ferlane, um sie zu öffnen. Die Datenbank wurde nicht verändert.'],
+
   // Quitting while work is running
   Cancel: ['Cancelar', 'Annuleren', 'Abbrechen'],
   'Quit anyway': ['Salir de todos modos', 'Toch afsluiten', 'Trotzdem beenden'],

@@ -99,6 +99,7 @@ export interface WorkspaceBindings
 }
 
 export interface Toasts {
+  /** With `Infinity` it stays until the user closes it, as for what takes long: the user looks elsewhere meanwhile. */
   showMoveToast(message: string, durationMs?: number, variant?: string): void;
   showUndoToast(message: string, undo: () => Promise<unknown>, durationMs?: number): void;
 }

@@ -17,12 +17,19 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
       { className: `move-toast ${variant}`.trim(), role: 'status', popover: 'manual' },
       message,
     );
+    const staysOpen = durationMs === Number.POSITIVE_INFINITY;
+    if (staysOpen) {
+      toast.classList.add('staying');
+      toast.append(
+        element('button', { type: 'button', className: 'button', onclick: () => toast.remove() }, ui('Close')),
+      );
+    }
     const older = document.querySelectorAll<HTMLElement>('.move-toast');
     document.body.append(toast);
     // Above a dialog that is open.
     toast.showPopover();
     for (const one of older) raise(one, toast);
-    setTimeout(() => toast.remove(), durationMs);
+    if (!staysOpen) setTimeout(() => toast.remove(), durationMs);
   }
 
   /** Only the last change can be undone: its toast takes the place of the one before. */

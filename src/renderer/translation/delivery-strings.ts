@@ -144,6 +144,7 @@ export const deliveryStrings: TranslationTable = {
   'Upload speed limit (MB/s; 0 = unlimited)': ['Límite de subida (MB/s; 0 = sin límite)', 'Uploadlimiet (MB/s; 0 = onbeperkt)', 'Upload-Limit (MB/s; 0 = unbegrenzt)'],
   'Retry failed transfers automatically': ['Reintentar automáticamente las transferencias fallidas', 'Mislukte overdrachten automatisch opnieuw proberen', 'Fehlgeschlagene Übertragungen automatisch wiederholen'],
   'Notify me when transfers finish': ['Avisarme cuando terminen las transferencias', 'Melding geven wanneer overdrachten klaar zijn', 'Benachrichtigen, wenn Übertragungen fertig sind'],
+  Close: ['Cerrar', 'Sluiten', 'Schließen'],
   'Close settings': ['Cerrar configuración', 'Instellingen sluiten', 'Einstellungen schließen'],
   'Save settings': ['Guardar configuración', 'Instellingen opslaan', 'Einstellungen speichern'],
   'Could not save upload settings.': ['No se pudo guardar la configuración de subidas.', 'Uploadinstellingen konden niet worden opgeslagen.', 'Upload-Einstellungen konnten nicht gespeichert werden.'],

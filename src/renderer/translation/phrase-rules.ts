@@ -93,11 +93,5 @@ export function translatePieces(
   if (!text.includes(JOINT)) return undefined;
   const asOne = translateWithRules(whole, text, language, fragment);
   if (asOne !== undefined) return asOne;
-  return text
-    .split(JOINT)
-    .map((piece) => {
-      const translated = fragment(piece);
-      return translated === piece && piece.endsWith('.') ? `${fragment(piece.slice(0, -1))}.` : translated;
-    })
-    .join(JOINT);
+  return text.split(JOINT).map(fragment).join(JOINT);
 }

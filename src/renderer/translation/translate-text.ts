@@ -83,12 +83,18 @@ function bySentence(text: string, language: string): string | undefined {
 }
 
 function byRule(text: string, language: string): string | undefined {
-  const fragment = (part: string) => lookUp(part, language) ?? part;
+  const fragment = (part: string) => lookUp(part, language) ?? withoutStop(part, language) ?? part;
   return (
     translateWithRules(phraseRules, text, language, fragment) ??
     translatePieces(text, joinedShapes, language, fragment) ??
     translateWithRules(shapes, text, language, fragment)
   );
+}
+
+/** What ends a sentence may be a text that has no full stop elsewhere. */
+function withoutStop(text: string, language: string): string | undefined {
+  const translated = text.endsWith('.') ? lookUp(text.slice(0, -1), language) : undefined;
+  return translated && `${translated}.`;
 }
 
 export const translateText = (source: string, language: string): string => lookUp(source, language) ?? source;

@@ -28,15 +28,13 @@ export function emptyMessage(agency: string, scope: ExportScope): string {
 /** What was saved, and what the user should know of it; `hasProblems` when there is something. */
 export function savedMessage({ agency, scope, zipped, inScope, taken }: SavedExport) {
   const problems = agencyNamed(agency)?.csv?.notices?.(taken, inScope - taken.length) ?? [];
-  const text = [savedText(agency, scopes[scope], zipped, taken), ...problems].join(' · ');
+  const text = [...savedText(agency, scopes[scope], zipped, taken), ...problems].join(' · ');
   return { text: `${text}.`, hasProblems: problems.length > 0 };
 }
 
-function savedText(agency: string, scope: string, zipped: boolean, taken: readonly CsvAsset[]): string {
-  if (agency === 'Dreamstime' && zipped) return ui`Dreamstime image and video CSVs saved in a ZIP for ${scope}`;
-  if (agency !== 'Shutterstock') return ui`Metadata CSV saved for ${scope} · ${agency}`;
-  if (zipped) return ui`Image and video CSVs saved in a ZIP for ${scope} · Shutterstock`;
-  return taken[0]?.isVideo
-    ? ui`Video CSV saved for ${scope} · Shutterstock`
-    : ui`Image CSV saved for ${scope} · Shutterstock`;
+function savedText(agency: string, scope: string, zipped: boolean, taken: readonly CsvAsset[]): string[] {
+  if (agency === 'Dreamstime' && zipped) return [ui`Dreamstime image and video CSVs saved in a ZIP for ${scope}`];
+  if (agency !== 'Shutterstock') return [ui`Metadata CSV saved for ${scope}`, agency];
+  if (zipped) return [ui`Image and video CSVs saved in a ZIP for ${scope}`, agency];
+  return [taken[0]?.isVideo ? ui`Video CSV saved for ${scope}` : ui`Image CSV saved for ${scope}`, agency];
 }

@@ -18,9 +18,9 @@ export function addInsightsButtons({ extensions }: Pick<WorkspaceContext, 'exten
       try {
         const summary = await run();
         if (!summary) throw new Error(ui('The Ferlane Insights importer is not ready yet.'));
-        extensions.ferlaneNotify?.(summary.message);
+        extensions.ferlaneNotify?.(summary.message, Number.POSITIVE_INFINITY);
       } catch (error) {
-        extensions.ferlaneNotify?.(ui`Ferlane Insights import failed: ${errorText(error)}`);
+        extensions.ferlaneNotify?.(ui`Ferlane Insights import failed: ${errorText(error)}`, Number.POSITIVE_INFINITY);
       }
       node.disabled = false;
       setText(node, label);

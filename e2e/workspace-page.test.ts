@@ -28,10 +28,35 @@ test('the page starts with the last folder, and a typed title goes to the photo 
   const saved = calls('saveAssetMetadata').map(([asset]) => asset) as typeof library.assets;
   expect(saved.map(({ name, metadata }) => [name, metadata?.title])).toEqual([[names[1], 'Boats at dawn']]);
 
-  // One Tab goes on in the field that the user came from.
-  await page.keyboard.press('Tab');
-  expect(await page.evaluate(() => document.activeElement?.id)).toBe('title-input');
   expect(complaints).toEqual([]);
+});
+
+test('Ctrl and an arrow key lead into the field that was being filled, at first the title, ready to be typed over', async () => {
+  const { page, library } = await open();
+  const { keyboard } = page;
+  const title = page.locator('#title-input');
+  const description = page.locator('#description-input');
+  const showNext = async (place: number, key = 'Control+ArrowRight') => {
+    await keyboard.press(key);
+    await page.locator('#asset-name', { hasText: library.assets[place]?.name ?? '' }).waitFor();
+  };
+  await page.locator('.asset-card').nth(0).click();
+  await showNext(1);
+  await keyboard.type('A quay');
+  expect([await title.inputValue(), await page.locator('.original-viewer').isVisible()]).toEqual(['A quay', false]);
+  await keyboard.press('Tab');
+  await showNext(2);
+  const before = await description.inputValue();
+  await keyboard.press('End');
+  await keyboard.type(' at noon');
+  expect(await description.inputValue()).toBe(`${before} at noon`);
+  await showNext(1, 'Control+ArrowLeft');
+  expect(await title.inputValue()).toBe('A quay');
+  // An asset chosen in the gallery begins with its title again, and Shift+Tab leads back to it.
+  await page.locator('.asset-card').nth(0).click();
+  await showNext(1);
+  await keyboard.press('Shift+Tab');
+  await page.locator('.asset-card.selected:focus').waitFor();
 });
 
 test('in a page that the user has enlarged, folders make way for the inspector, and can be called back', async () => {

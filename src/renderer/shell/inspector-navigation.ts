@@ -8,7 +8,7 @@ import {
 } from '../features/selection/drawn-items.ts';
 import type { SelectionController } from '../features/selection/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
-import { connectReturnToField } from './return-to-field.ts';
+import { connectFieldSteps, selectText } from './field-steps.ts';
 import type { ShortcutId } from './shortcut-definitions.ts';
 
 interface InspectorNavigationDependencies
@@ -33,7 +33,7 @@ const TYPING_PLACES = 'input, textarea, select, [contenteditable]:not([contented
  * in the detached window the keys are sent to the gallery's window.
  */
 export function connectInspectorNavigation(context: WorkspaceContext, deps: InspectorNavigationDependencies): void {
-  const rememberField = connectReturnToField(deps.grid);
+  const fields = connectFieldSteps(deps.grid);
   document.addEventListener(
     'keydown',
     (event) => {
@@ -43,11 +43,12 @@ export function connectInspectorNavigation(context: WorkspaceContext, deps: Insp
         take(event);
         // The gallery's answer fills the form anew: what is being typed has to be saved before it.
         deps.commitPendingInspectorEditBeforeAssetNavigation();
+        fields.leaveField()();
         context.state.inspector.awaitsGallery = true;
         context.api.requestGalleryNavigation(direction);
       } else {
-        rememberField(event.target);
-        navigate(context, deps, event, direction);
+        const goOn = fields.leaveField();
+        if (navigate(context, deps, event, direction)) selectText(goOn());
       }
     },
     true,
@@ -69,27 +70,29 @@ function isBusyElsewhere(event: KeyboardEvent, inspectorPopout: boolean): boolea
   return isTyping && !event.ctrlKey && !event.metaKey;
 }
 
+/** Answers whether there was an asset in that direction. */
 function navigate(
   { state }: WorkspaceContext,
   deps: InspectorNavigationDependencies,
   event: KeyboardEvent,
   direction: Direction,
-): void {
+): boolean {
   deps.commitPendingInspectorEditBeforeAssetNavigation();
   const items = drawnItems(deps.grid);
   const current = items.find((item) => indexOfItem(item) === state.selection.index);
-  if (!current) return;
+  if (!current) return false;
   take(event);
 
   const next = isSideways(direction)
     ? neighbour(items, current, direction === 'ArrowLeft' ? -1 : 1, isShowcase(deps.grid))
     : nearestInNextRow(items, current, direction === 'ArrowUp' ? -1 : 1);
-  if (!next) return;
+  if (!next) return false;
   deps.applyAssetSelection(indexOfItem(next));
   for (const control of document.querySelectorAll<HTMLElement>('#metadata-panel [data-nav-dirty]')) {
     delete control.dataset.navDirty;
   }
   focusItem(next);
+  return true;
 }
 
 function take(event: KeyboardEvent): void {

@@ -1,0 +1,74 @@
+/** Where writing begins. */
+const FIRST_FIELD = 'title-input';
+const ASSETS = '.asset-card, .showcase-thumb';
+const FIELDS = 'input[id], textarea[id], select[id]';
+
+interface FieldSteps {
+  /** Answers the way back into the field that is being filled, else into the first one. */
+  leaveField(): () => Element | null;
+}
+
+/**
+ * Writing goes on in the same field of the next asset. From an asset one Tab leads into its first field, past all
+ * controls above it. Shift+Tab leads back from there, and pressed again to the controls above the field.
+ */
+export function connectFieldSteps(grid: HTMLElement): FieldSteps {
+  /** The last one that had the focus, for as long as that stays among the words. */
+  let fieldId = FIRST_FIELD;
+  /** The field into which the user has just come from an asset. */
+  let entered: HTMLElement | null = null;
+  /** The field from which Shift+Tab has just led back to the asset. */
+  let left: HTMLElement | null = null;
+
+  grid.addEventListener('keydown', (event) => {
+    const isOnAsset = event.target instanceof Element && event.target.matches(ASSETS);
+    const isTab = event.key === 'Tab' && !event.shiftKey && !event.ctrlKey;
+    if (!isTab || !isOnAsset) return;
+    entered = enterField(FIRST_FIELD);
+    selectText(entered);
+    if (entered) event.preventDefault();
+  });
+  document.addEventListener('keydown', (event) => {
+    if (event.key !== 'Tab' || !event.shiftKey) return;
+    // The browser goes on from where the focus is then.
+    left?.focus();
+    const asset = grid.querySelector<HTMLElement>(`:is(${ASSETS}).selected`);
+    const field = entered;
+    if (!field || event.target !== field || !asset) return;
+    event.preventDefault();
+    asset.focus();
+    left = field;
+  });
+  document.addEventListener('focusin', ({ target }) => {
+    if (!(target instanceof Element)) return;
+    if (!target.closest('#metadata-panel')) fieldId = FIRST_FIELD;
+    else if (target.matches(FIELDS)) fieldId = target.id;
+    if (target !== entered) entered = null;
+    left = null;
+  });
+
+  return {
+    leaveField() {
+      const id = fieldId;
+      const isFromAsset = grid.contains(document.activeElement);
+      return () => {
+        const field = enterField(id) ?? enterField(FIRST_FIELD);
+        if (isFromAsset) entered = field;
+        return field;
+      };
+    },
+  };
+}
+
+/** Null where the asset has no such field, or the window does not show it. */
+function enterField(id: string): HTMLElement | null {
+  const field = document.getElementById(id);
+  if (!field?.checkVisibility()) return null;
+  field.focus();
+  return field;
+}
+
+/** The first letter replaces it, an arrow key continues it. */
+export function selectText(field: Element | null): void {
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select();
+}

@@ -37,6 +37,7 @@ import { createGenerationTotals } from './schema/generation-totals.ts';
 import { createIndexes } from './schema/indexes.ts';
 import { initializeSchema } from './schema/initialize-schema.ts';
 import { createPendingGenerationsTable } from './schema/pending-generations.ts';
+import { createPictureLooksTable } from './schema/picture-looks.ts';
 import { createUnwrittenFilesTable } from './schema/unwritten-files.ts';
 
 /**
@@ -64,6 +65,7 @@ function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Librar
   createIndexes(db);
   createUnwrittenFilesTable(db);
   createPendingGenerationsTable(db);
+  createPictureLooksTable(db);
   createGenerationTotals(db);
   const context: LibraryContext = { db, agencyNames: [], statements: prepareStatements(db) };
   const { agencyNames } = context;

@@ -180,6 +180,9 @@ export interface FingerprintOperations {
    * empty `modified_at`.
    */
   saveFingerprint(sourcePath: string, fingerprint: string, version?: number, isSettled?: boolean): boolean;
+  /** What tells the scene of a picture from others, by its fingerprint; null when it is not known. */
+  getLook(fingerprint: string): Buffer | null;
+  saveLook(fingerprint: string, look: Buffer): void;
   /** Whether different content now lies at a stored path. */
   isAssetReplacement(asset: AssetRecord, fingerprint: string, version?: number): boolean;
   removePathAlias(aliasPath: string): boolean;

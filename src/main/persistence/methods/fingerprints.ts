@@ -31,6 +31,12 @@ export function createFingerprints(
     FROM asset_fingerprints JOIN assets ON id = asset_id
     WHERE fingerprint = @fingerprint AND extension = @extension AND source_path <> @path
     ORDER BY scanned_at DESC`);
+  const findLook = db
+    .prepare<[fingerprint: string], Buffer>('SELECT look FROM picture_looks WHERE fingerprint = ?')
+    .pluck();
+  const insertLook = db.prepare<[fingerprint: string, look: Buffer]>(
+    'INSERT INTO picture_looks (fingerprint, look) VALUES (?, ?) ON CONFLICT DO NOTHING',
+  );
   const insertExclusion = db.prepare<[a: string, b: string, fingerprint: string, now: string]>(`
     INSERT INTO asset_fingerprint_exclusions (path_a, path_b, fingerprint, created_at) VALUES (?, ?, ?, ?)
     ON CONFLICT DO NOTHING`);
@@ -73,6 +79,9 @@ export function createFingerprints(
       statements.upsertFingerprint.run({ asset_id, fingerprint, version, file_size_bytes, modified_at });
       return true;
     },
+
+    getLook: (fingerprint) => findLook.get(fingerprint) ?? null,
+    saveLook: (fingerprint, look) => void insertLook.run(fingerprint, look),
 
     isAssetReplacement(asset, fingerprint, version = 1) {
       const record = store.at(asset.path);

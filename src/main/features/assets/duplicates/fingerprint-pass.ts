@@ -3,7 +3,7 @@ import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import type { BatchProgress, ScanContext } from '../scan/scan-context.ts';
 import { createAssetFingerprint, type FingerprintedAsset } from './fingerprint.ts';
-import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
+import { FINGERPRINT_VERSION, type KeepLook } from './picture-fingerprint.ts';
 
 interface FingerprintOptions extends BatchProgress {
   /** The files are new or changed: stored fingerprints don't count. */
@@ -39,9 +39,9 @@ export function createFingerprinter(dependencies: FingerprinterDependencies) {
     const key = [asset.path, asset.size, asset.modified].join('\0');
     const running = jobs.get(key);
     if (running) return running;
-    const job = createAssetFingerprint(asset, asset.isVideo ? locateFfmpeg() : null, fingerprintSvg).finally(() =>
-      jobs.delete(key),
-    );
+    const keepLook: KeepLook = (fingerprint, look) => getDatabase()?.saveLook(fingerprint, look);
+    const ffmpeg = asset.isVideo ? locateFfmpeg() : null;
+    const job = createAssetFingerprint(asset, ffmpeg, fingerprintSvg, keepLook).finally(() => jobs.delete(key));
     jobs.set(key, job);
     return job;
   }

@@ -3,7 +3,7 @@ import { filmInput } from '../../../integrations/media-tools/ffmpeg.ts';
 import { ProgramError, runProgram, TOO_MUCH_OUTPUT } from '../../../integrations/media-tools/run-program.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { heicFingerprint } from './heic-fingerprint.ts';
-import { pictureFingerprint, SIDE } from './picture-fingerprint.ts';
+import { type KeepLook, pictureFingerprint, SIDE } from './picture-fingerprint.ts';
 
 const LARGEST_FRAME = 2 * 1024 * 1024;
 
@@ -20,6 +20,7 @@ export async function createAssetFingerprint(
   asset: FingerprintedAsset,
   ffmpegPath: string | null,
   fingerprintSvg: (path: string) => Promise<string> = pictureFingerprint,
+  keepLook?: KeepLook,
 ): Promise<string | null> {
   if (!asset.path || (asset.isVideo && !ffmpegPath)) return null;
   // Phones and cloud drives also give JPEGs this name.
@@ -28,7 +29,7 @@ export async function createAssetFingerprint(
   const picture = asset.isVideo && ffmpegPath ? await firstFrame(asset.path, ffmpegPath) : drawnFile(asset);
   if (!picture) return null;
   if (typeof picture === 'string' && extensionOf(picture) === '.svg') return fingerprintSvg(picture);
-  return pictureFingerprint(picture);
+  return pictureFingerprint(picture, keepLook);
 }
 
 /** Whether the fingerprint is that of the file itself, and not of the picture beside it. */

@@ -166,7 +166,10 @@ function reconnect(
   const incoming = current(library, record);
   const metadata = chosenWords(existing ?? {}, incoming, keepsExisting);
   const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
-  const kept = library.reconcileAssetPath(path, record, metadata, delivery, fingerprint, FINGERPRINT_VERSION);
+  const kept = library.inOneCommit(() => {
+    library.noteWritten(path);
+    return library.reconcileAssetPath(path, record, metadata, delivery, fingerprint, FINGERPRINT_VERSION);
+  });
   if (!kept) return false;
   Object.assign(record, { id: kept.id, metadata }, delivery && { delivery });
   return true;

@@ -16,7 +16,7 @@ export interface WorkspaceState {
     /** Every selection index points into this list. */
     items: AssetRecord[];
     /** Those whose files are gone from the folder: they stay only as long as the user works on them. */
-    missing: ReadonlySet<AssetRecord>;
+    missing: Set<AssetRecord>;
   };
   selection: {
     /** The active asset, the one the inspector shows. */

@@ -6,7 +6,6 @@ import { assetIndex } from '../../runtime/keys.ts';
 import { activeAsset } from '../../state/selected-assets.ts';
 import { folder, openLibrary } from './folder-library.fixture.ts';
 import { isSameOrInside, lastSegment, parentLine } from './folder-paths.ts';
-import { dropMissing } from './shown-assets.ts';
 
 test.each([
   ['D:\\Photos\\2024\\Spain\\Madrid', 'Madrid', '2024 / Spain'],
@@ -86,20 +85,18 @@ test('whoever goes on while a renamed file’s folder is read again is not taken
   expect(selected()).toEqual(['3.jpg']);
 });
 
-test('a photo whose file another program has deleted stays until the user leaves it', async () => {
+test('a photo that the user works on stays while its folder is read again, though its file is gone', async () => {
   const { files, library, selected, shown, state } = openLibrary([folder('/a')]);
   files.set('/a', ['1.jpg', '2.jpg', '3.jpg']);
   await library.selectTreeFolder('/a');
-  const select = (place: number) =>
-    Object.assign(state.selection, { index: assetIndex(place), indexes: new Set([assetIndex(place)]) });
-  select(1);
+  Object.assign(state.selection, { index: assetIndex(1), indexes: new Set([assetIndex(1)]) });
   const written = activeAsset(state);
   files.set('/a', ['1.jpg', '3.jpg']);
   await library.selectTreeFolder('/a', false, true, new Set(['/a/2.jpg']));
   expect([selected(), activeAsset(state) === written, written?.unavailable]).toEqual([['2.jpg'], true, true]);
-  select(1);
-  dropMissing(state);
-  expect([selected(), shown()]).toEqual([['3.jpg'], ['/a/1.jpg', '/a/3.jpg']]);
+  Object.assign(state.selection, { index: assetIndex(0), indexes: new Set([assetIndex(0)]) });
+  await library.selectTreeFolder('/a', false, true, new Set(['/a/1.jpg']));
+  expect(shown()).toEqual(['/a/1.jpg', '/a/3.jpg']);
 });
 
 test('the focus goes to the photos of an opened folder, unless the user went elsewhere while it was read', async () => {

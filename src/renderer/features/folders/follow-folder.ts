@@ -4,7 +4,7 @@ import { selectedAssets } from '../../state/selected-assets.ts';
 import { showFolderNotice } from '../gallery/folder-notice.ts';
 import type { FolderParts, FoldersDependencies } from './dependencies.ts';
 import { savedRecordsText } from './open-folder.ts';
-import { currentChoice, replaceAssets } from './shown-assets.ts';
+import { currentChoice, keepMissing, replaceAssets } from './shown-assets.ts';
 
 /** Keeps the gallery in line with what other programs do to the open folder. */
 export function createFolderFollowing(
@@ -14,17 +14,16 @@ export function createFolderFollowing(
 ): Pick<FolderParts, 'followFolder'> {
   const { actions, api, state } = context;
   const { assets, scan, workspace } = state;
-  /** Deleted photos that the user works on: they stay until he goes on. */
-  const inHand = new Set<AssetRecord>();
 
   function drop(gone: ReadonlySet<AssetRecord>): void {
     const left = assets.items.filter((asset) => !gone.has(asset));
     if (left.length === assets.items.length) return;
     deps.changeInPlace(() => {
       replaceAssets(state, left, currentChoice(state));
+      // First, as the gallery says more when search or filters hide something.
+      showCount();
       actions.renderGrid();
     });
-    showCount();
   }
 
   function showCount(): void {
@@ -41,8 +40,7 @@ export function createFolderFollowing(
     const selected = new Set(selectedAssets(state));
     for (const asset of missing) {
       if (!selected.has(asset)) continue;
-      asset.unavailable = true;
-      inHand.add(asset);
+      keepMissing(state, asset);
       deps.refreshDrawnAsset(asset);
     }
     drop(new Set(missing.filter((asset) => !selected.has(asset))));
@@ -50,10 +48,9 @@ export function createFolderFollowing(
   }
 
   function letGo(): void {
-    if (inHand.size === 0) return;
     const selected = new Set(selectedAssets(state));
-    const left = [...inHand].filter((asset) => !selected.has(asset));
-    for (const asset of left) inHand.delete(asset);
+    const left = [...assets.missing].filter((asset) => !selected.has(asset));
+    for (const asset of left) assets.missing.delete(asset);
     // A file may be back by now.
     drop(new Set(left.filter(({ unavailable }) => unavailable)));
   }
@@ -74,7 +71,7 @@ export function createFolderFollowing(
       actions.extend('renderInspector', (previous) => () => {
         previous();
         // Not within a drawing that may itself have changed the selection.
-        if (inHand.size > 0) setTimeout(letGo);
+        if (assets.missing.size > 0) setTimeout(letGo);
       });
     },
   };

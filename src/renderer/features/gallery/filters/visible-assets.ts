@@ -42,9 +42,7 @@ export function createVisibleAssets(
   /** The cheap tests first; a filter that lets everything pass is no test. */
   function tests(query: string): Test[] {
     const { filterKinds, filterTypes, filterColorGroups } = workspace;
-    const { missing } = state.assets;
     const list: (Test | false)[] = [
-      missing.size > 0 && ((asset) => !missing.has(asset)),
       ({ isVideo }) => filterKinds.has(isVideo ? 'video' : 'image'),
       filterTypes !== null && (({ type }) => filterTypes.has(type)),
       filterColorGroups !== null && colorGroupTest(filterColorGroups),

@@ -1,6 +1,9 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { existsSync, readdirSync } from 'node:fs';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { agencies as knownAgencies } from '../src/shared/agencies/index.ts';
 import { startFileServer } from './agency-servers/file-server.ts';
+import { isFree } from './agency-servers/server-process.ts';
 import { gettyLogin } from './test-portals/getty-images.ts';
 import { startTestPortals } from './test-portals/test-portals.ts';
 
@@ -23,6 +26,11 @@ const agencies: (() => Promise<PlayedAgency>)[] = [startFileAgency, startWebPort
 
 /** Plays the agencies until it is interrupted. Keys and ports stay the same, so that saved logins do too. */
 export async function main(): Promise<number> {
+  for (const port of [FIRST_PORT, FIRST_PORT + 1, PORTALS_PORT]) {
+    if (await isFree(port)) continue;
+    console.error(`Port ${port} is taken by another program: is “npm run agencies” running already?`);
+    return 1;
+  }
   await mkdir(FOLDER, { recursive: true });
   const played: PlayedAgency[] = [];
   for (const start of agencies) played.push(await start());
@@ -41,17 +49,33 @@ export async function main(): Promise<number> {
   return 0;
 }
 
+/** Every agency has a login and an inbox of its own; what came in earlier rounds makes room. */
 async function startFileAgency(): Promise<PlayedAgency> {
   const folder = resolve(FOLDER, 'files');
+  const inboxes = resolve(folder, 'files');
+  if (existsSync(inboxes) && readdirSync(inboxes, { recursive: true, withFileTypes: true }).some((one) => one.isFile()))
+    await rename(inboxes, resolve(folder, `earlier-${new Date().toISOString().replace(/\D/g, '').slice(0, 14)}`));
   await mkdir(folder, { recursive: true });
-  const server = await startFileServer({ folder, port: FIRST_PORT });
-  const { host, ftpPort, sftpPort, username, password } = server;
+  const served = knownAgencies.flatMap(({ name, server, videoServer, loginForm }) =>
+    server && !loginForm?.hasFixedServer ? [{ name, ...server }, ...(videoServer ? [videoServer] : [])] : [],
+  );
+  const logins = [...served, { name: 'An agency of your own', protocol: 'any protocol' }].map((agency) => ({
+    ...agency,
+    username: agency.name.toLowerCase().replace(/[^a-z\d]+/g, '-'),
+  }));
+  const server = await startFileServer({
+    folder,
+    port: FIRST_PORT,
+    inboxes: logins.map(({ username }) => username),
+  });
+  const { host, ftpPort, sftpPort, password } = server;
+  const row = (...cells: string[]) => cells.map((cell, place) => cell.padEnd([24, 14, 0][place] ?? 0)).join('');
   return {
     description: [
-      `FTP and FTPS  server ${host}, port ${ftpPort}`,
-      `SFTP          server ${host}, port ${sftpPort}`,
-      `              user name ${username}, password ${password}`,
-      `Files arrive in ${server.folder}`,
+      `Enter these in Settings → Agencies, on the agency’s card: server ${host}, password ${password},`,
+      `port ${ftpPort} for FTP and FTPS, port ${sftpPort} for SFTP, and as user name:`,
+      ...logins.map(({ name, protocol, username }) => row(`  ${name}`, protocol, username)),
+      `Files arrive in ${server.folder}, in a folder for each user name.`,
     ],
     certificate: server.certificate.text,
     stop: server.stop,

@@ -31,6 +31,8 @@ interface Options {
   port?: number;
   username?: string;
   password?: string;
+  /** Further user names with the same password; each has a folder of its own beside the others. */
+  inboxes?: readonly string[];
   certificate?: { names?: string[]; isExpired?: boolean };
   /** The address that it tells its clients, when a relay stands in between. */
   publicAddress?: string;
@@ -53,8 +55,14 @@ export async function startFileServer(options: Options): Promise<FileServer> {
   const dataPorts: [number, number] = [ftpPort + 2, ftpPort + 1 + DATA_PORTS];
 
   const passwords = join(folder, 'passwd');
+  for (const name of options.inboxes ?? []) await mkdir(join(uploads, name), { recursive: true });
+  const logins = [[username, uploads], ...(options.inboxes ?? []).map((name) => [name, join(uploads, name)])];
   const digest = execFileSync('openssl', ['passwd', '-6', '-stdin'], { input: password, encoding: 'utf8' }).trim();
-  await writeFile(passwords, `${username}:${digest}:${account.uid}:${account.gid}::${uploads}:none\n`, { mode: 0o600 });
+  await writeFile(
+    passwords,
+    logins.map(([name, home]) => `${name}:${digest}:${account.uid}:${account.gid}::${home}:none\n`).join(''),
+    { mode: 0o600 },
+  );
   const configuration = join(folder, 'proftpd.conf');
   await writeFile(
     configuration,
@@ -104,6 +112,7 @@ SFTPAuthMethods password
 `,
   );
   await handOver(folder, account);
+  await handOver(uploads, account);
   const command = [...account.command, program('usr/sbin/proftpd'), '--nodaemon', '--config', configuration];
   const server = await startServerProcess(command, ftpPort, env);
   return {

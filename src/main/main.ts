@@ -67,6 +67,7 @@ function start({ app, windows }: Desktop): void {
     windows: ownWindows,
     confirmSession: services.account.confirmSession,
     pendingSaves: media.assets.pendingFileWork,
+    tellOfSaves: services.tellOfSaves,
     settleUnsaved: services.settleUnsaved,
     stop: () => {
       media.previews.stopProcesses();

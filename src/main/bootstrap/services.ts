@@ -31,6 +31,7 @@ import { createUpdateGate } from '../updates/update-gate.ts';
 import { createUpdateService } from '../updates/update-service.ts';
 import { installMenus } from '../windows/menus.ts';
 import { createQuitHandlers } from '../windows/quit.ts';
+import { createSavesNotice } from '../windows/saves-notice.ts';
 import { createUnsavedQuestion } from '../windows/unsaved-question.ts';
 import { createWindows } from '../windows/workspace-windows.ts';
 import { createKeywordServices } from './keyword-services.ts';
@@ -258,6 +259,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     heartbeat,
     prices,
     settleUnsaved: createUnsavedQuestion({ ...media.assets, dialogs, getFreeMegabytes, translate: translateDialog }),
+    tellOfSaves: createSavesNotice(media.assets.busyFiles, dialogs, translateDialog),
     uploadLog: diagnostics.uploadLog,
   };
 }

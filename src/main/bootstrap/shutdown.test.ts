@@ -33,6 +33,10 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
     ],
     confirmSession: async () => steps.push('session confirmed'),
     pendingSaves: () => [new Promise<void>((resolve) => setTimeout(resolve, 60_000)).then(() => steps.push('saved'))],
+    tellOfSaves: () => {
+      steps.push('told');
+      return new Promise(() => {});
+    },
     settleUnsaved: async () => {
       steps.push('user asked');
       throw new Error('The browser did not open a window.');
@@ -56,9 +60,9 @@ test('quitting ends work in order and in bounded time, whatever fails or hangs',
   const closed = ['uploads stopped', 'window closed', 'frozen window destroyed', 'session confirmed', 'stop'];
   await vi.waitFor(() => expect(steps).toEqual(closed));
   await vi.advanceTimersByTimeAsync(60_000);
-  await vi.waitFor(() => expect(steps).toEqual([...closed, 'saved', 'user asked']));
+  await vi.waitFor(() => expect(steps).toEqual([...closed, 'told', 'saved', 'user asked']));
   await vi.advanceTimersByTimeAsync(6400);
-  expect(steps.splice(0)).toHaveLength(closed.length + 2);
+  expect(steps.splice(0)).toHaveLength(closed.length + 3);
   await vi.advanceTimersByTimeAsync(200);
   vi.useRealTimers();
   await vi.waitFor(() => expect(quit).toHaveBeenCalledTimes(1));

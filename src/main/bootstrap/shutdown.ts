@@ -9,6 +9,8 @@ import { type ClosableWindow, closeWindows } from '../windows/close-windows.ts';
 
 /** Thousands of files may be waiting for their new titles. */
 const SAVES_MS = 5 * 60_000;
+/** Then whoever waits for the program to end is told what it waits for. */
+const SILENT_SAVES_MS = 3000;
 const PREVIEWS_MS = 1500;
 const UPLOADS_MS = 5000;
 /** For a last look at what the portals have received. */
@@ -26,6 +28,8 @@ interface ShutdownWork {
   confirmSession(): Promise<unknown>;
   /** Saves under way with their file writes, renames and moves. */
   pendingSaves(): Promise<unknown>[];
+  /** Says what is still being written; resolves when the user does not want to wait for it. */
+  tellOfSaves(): Promise<unknown>;
   /** What the library could not take is tried again, and given up only if the user says so. */
   settleUnsaved(): Promise<void>;
   /** Stops timers, conversions and checks; none of it waits. */
@@ -74,7 +78,9 @@ async function cleanUp(work: ShutdownWork): Promise<void> {
   await work.confirmSession().catch(() => {});
   await nextTurn();
   attempt(stop);
-  await settledWithin(work.pendingSaves(), SAVES_MS);
+  const saves = work.pendingSaves();
+  await settledWithin(saves, SILENT_SAVES_MS);
+  await Promise.race([settledWithin(saves, SAVES_MS), untilRefused(work.tellOfSaves)]);
   // By then it is known what has failed.
   await nextTurn();
   await attempt(work.settleUnsaved, (error) => console.warn('Unable to ask for unsaved changes:', errorText(error)));
@@ -93,6 +99,15 @@ async function cleanUp(work: ShutdownWork): Promise<void> {
   await rm(join(userData, 'video-playback'), { recursive: true, force: true }).catch((error) =>
     console.warn('Unable to clear video-playback on quit:', errorText(error)),
   );
+}
+
+async function untilRefused(tell: () => Promise<unknown>): Promise<void> {
+  try {
+    await tell();
+  } catch (error) {
+    console.warn('Unable to tell of unfinished saves:', errorText(error));
+    await new Promise(() => {});
+  }
 }
 
 /** One step that fails must not keep the next ones from running. */

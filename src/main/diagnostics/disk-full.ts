@@ -23,7 +23,11 @@ export function createDiskFullNotifier(dependencies: Dependencies): (error: unkn
       .catch(() => null);
     const lines = [
       translate('The disk is full, so Ferlane could not save your changes.'),
-      translate('Free some space on your Mac. Your existing data has not been changed.'),
+      translate(
+        process.platform === 'darwin'
+          ? 'Free some space on your Mac. Your existing data has not been changed.'
+          : 'Free some space on your computer. Your existing data has not been changed.',
+      ),
     ];
     if (free !== null && Number.isFinite(free)) lines.push(`${translate('Available disk space:')} ${free} MB.`);
     await showMessage(translate('Disk is full'), lines.join('\n\n'));

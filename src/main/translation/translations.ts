@@ -27,6 +27,11 @@ export const translations: TranslationTable = {
   'Quit Ferlane?': ['¿Salir de Ferlane?', 'Ferlane afsluiten?', 'Ferlane beenden?'],
   'An upload or metadata generation is still running and will be interrupted.': ['Todavía hay una subida o una generación de metadatos en curso y se interrumpirá.', 'Er wordt nog geüpload of er worden nog metadata gegenereerd. Dit wordt onderbroken.', 'Ein Upload oder eine Metadaten-Generierung läuft noch und wird unterbrochen.'],
 
+  'Still writing 1 file to “{1}”.': ['Todavía se está escribiendo 1 archivo en «{1}».', 'Er wordt nog 1 bestand geschreven naar ‘{1}’.', 'In „{1}“ wird noch 1 Datei geschrieben.'],
+  'Still writing {1#} files to “{2}”.': ['Todavía se están escribiendo {1} archivos en «{2}».', 'Er worden nog {1} bestanden geschreven naar ‘{2}’.', 'In „{2}“ werden noch {1} Dateien geschrieben.'],
+  'Ferlane ends as soon as they are done. If you quit now, they get their words with the next start.': ['Ferlane se cerrará en cuanto termine. Si sales ahora, recibirán sus textos la próxima vez que lo abras.', 'Ferlane sluit zodra dit klaar is. Als je nu afsluit, krijgen ze hun teksten bij de volgende start.', 'Ferlane endet, sobald das fertig ist. Beim sofortigen Beenden bekommen sie ihre Texte mit dem nächsten Start.'],
+  'Quit now': ['Salir ahora', 'Nu afsluiten', 'Jetzt beenden'],
+
   'Some of your changes could not be saved.': ['Algunos de tus cambios no se pudieron guardar.', 'Sommige wijzigingen konden niet worden opgeslagen.', 'Einige Ihrer Änderungen konnten nicht gespeichert werden.'],
   'Solve the problem, for example by freeing disk space, then try again. If you quit now, these changes are lost:': ['Soluciona el problema, por ejemplo liberando espacio en disco, y vuelve a intentarlo. Si sales ahora, se perderán estos cambios:', 'Los het probleem op, bijvoorbeeld door schijfruimte vrij te maken, en probeer het opnieuw. Als je nu afsluit, gaan deze wijzigingen verloren:', 'Beheben Sie das Problem, zum Beispiel indem Sie Speicherplatz freigeben, und versuchen Sie es erneut. Wenn Sie jetzt beenden, gehen diese Änderungen verloren:'],
   'Try again': ['Intentar de nuevo', 'Opnieuw proberen', 'Erneut versuchen'],
@@ -72,5 +77,6 @@ export const translations: TranslationTable = {
   // A full disk
   'Disk is full': ['El disco está lleno', 'De schijf is vol', 'Der Datenträger ist voll'],
   'The disk is full, so Ferlane could not save your changes.': ['El disco está lleno y Ferlane no pudo guardar tus cambios.', 'De schijf is vol. Daarom kon Ferlane je wijzigingen niet opslaan.', 'Der Datenträger ist voll. Ferlane konnte Ihre Änderungen daher nicht speichern.'],
+  'Free some space on your computer. Your existing data has not been changed.': ['Libera espacio en tu ordenador. Tus datos existentes no se han modificado.', 'Maak ruimte vrij op je computer. Je bestaande gegevens zijn niet gewijzigd.', 'Geben Sie Speicherplatz auf Ihrem Computer frei. Ihre vorhandenen Daten wurden nicht verändert.'],
   'Free some space on your Mac. Your existing data has not been changed.': ['Libera espacio en tu Mac. Tus datos existentes no se han modificado.', 'Maak ruimte vrij op je Mac. Je bestaande gegevens zijn niet gewijzigd.', 'Geben Sie Speicherplatz auf Ihrem Mac frei. Ihre vorhandenen Daten wurden nicht verändert.'],
 };

@@ -84,6 +84,7 @@ interface AssetService extends Pick<FileTurns, 'fileAt' | 'runOn'>, Pick<LastSav
   tellStatuses(path: string): void;
   /** Saves, renames and moves under way, with what they write into files. */
   pendingFileWork(): Promise<unknown>[];
+  busyFiles(): string[];
   /** Ends the background checks of sound tracks for good. */
   stopAudioChecks(): void;
 }
@@ -224,6 +225,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     settleInterruptedMoves: journal.settle,
     finishInterruptedWrites: saves.finishInterruptedWrites,
     pendingFileWork: turns.pending,
+    busyFiles: turns.busyFiles,
     stopAudioChecks: audioQueue.stop,
   };
 }

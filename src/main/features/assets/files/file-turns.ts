@@ -34,6 +34,8 @@ export interface FileTurns {
   run<Result>(places: () => readonly string[], work: () => Promise<Result>): Promise<Result>;
   /** All work that has not ended. Never rejects. */
   pending(): Promise<unknown>[];
+  /** The files at which work has not ended. */
+  busyFiles(): string[];
   /** Moves files; the library's records follow when `work` ends. */
   bring<Result>(moves: readonly FileMove[], work: () => Promise<Result>): Promise<Result>;
   /** Resolves when the library knows a file that is being moved to this path; a scan would take it for a new one. */
@@ -59,7 +61,7 @@ export function createFileTurns(): FileTurns {
   const arrivals = new Map<string, { file: TrackedFile; end: Promise<unknown> }>();
   /** The end of the work at each place; a file and its companions share one. */
   const places = new Map<string, Promise<unknown>>();
-  const underWay = new Set<Promise<unknown>>();
+  const underWay = new Map<Promise<unknown>, () => readonly string[]>();
 
   const turns: FileTurns = {
     fileAt(path) {
@@ -75,11 +77,12 @@ export function createFileTurns(): FileTurns {
       const concerned = currentPlaces().flatMap((path) => fileThere(path) ?? []);
       const result = Promise.all(concerned.map(({ last }) => last)).then(() => runInPlace(currentPlaces, work));
       const end = result.then(ignore, ignore).then(() => void underWay.delete(end));
-      underWay.add(end);
+      underWay.set(end, currentPlaces);
       for (const file of concerned) file.last = end;
       return result;
     },
     pending: () => [allEnded()],
+    busyFiles: () => [...new Set([...underWay.values()].flatMap((currentPlaces) => currentPlaces()[0] ?? []))],
     bring(moves, work) {
       const result = work();
       const end = result.then(ignore, ignore).then(() => {
@@ -151,7 +154,7 @@ export function createFileTurns(): FileTurns {
   }
 
   async function allEnded(): Promise<void> {
-    while (underWay.size > 0) await Promise.all(underWay);
+    while (underWay.size > 0) await Promise.all(underWay.keys());
   }
 }
 

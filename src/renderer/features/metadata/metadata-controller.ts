@@ -46,7 +46,7 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
     save: saves.save,
     saveInLibrary: saves.persistAssetState,
     progress: createSaveProgress(),
-    showMessage: (message) => deps.showMoveToast(message),
+    showMessage: (...message) => deps.showMoveToast(...message),
   });
   const form = createMetadataForm();
   const keywords = createKeywordEditor(context, changeAndSave);

@@ -21,7 +21,7 @@ interface Parts {
   save: AssetSaves['save'];
   saveInLibrary: AssetSaves['persistAssetState'];
   progress: SaveProgress;
-  showMessage(message: string): void;
+  showMessage(message: string, durationMs: number): void;
 }
 
 type Applied = { before: MetadataPatch; after: MetadataPatch };

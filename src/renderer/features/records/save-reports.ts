@@ -19,10 +19,17 @@ export function brokenSave(name: string, cause: unknown): SaveFailure {
   return { name, message: ui`Unable to save metadata for ${name}: ${error.message}`, error };
 }
 
+/** Two sentences about somebody's words: long enough to be read by whoever is typing the next ones. */
+const READING_MS = 8000;
+
 /** One message, however many files are concerned. */
-export function reportFailures(failures: readonly SaveFailure[], show: (message: string) => void): void {
+export function reportFailures(
+  failures: readonly SaveFailure[],
+  show: (message: string, durationMs: number) => void,
+): void {
   const [first] = failures;
   if (!first) return;
   for (const { message } of failures) console.warn(message);
-  show(failures.length === 1 ? first.message : ui`Metadata save failed for ${failures.length} files. ${first.message}`);
+  const { length } = failures;
+  show(length === 1 ? first.message : ui`Metadata save failed for ${length} files. ${first.message}`, READING_MS);
 }

@@ -13,6 +13,7 @@ import { AssetDatabase } from '../src/main/persistence/asset-database.ts';
 import { completeMetadata, sampleAsset } from '../src/main/persistence/library.fixture.ts';
 import type { Library } from '../src/main/persistence/operations.ts';
 import { createWorkerClient } from '../src/main/platform/worker-client.ts';
+import { RELAY_ADDRESS, startDelayingRelay } from '../tools/agency-servers/delaying-relay.ts';
 import type { FileServer } from '../tools/agency-servers/file-server.ts';
 import { unpackServerPrograms } from '../tools/agency-servers/server-programs.ts';
 import { CALLER, createService, openLibrary } from './assets.ts';
@@ -25,12 +26,15 @@ const FINISHED = 100_000;
 const AGENCY = 'My agency';
 const PAGE = 50;
 const PHOTOS = 500;
+const FAR_PHOTOS = 100;
+const ROUND_TRIP_MS = 50;
 
 export async function run(print: PrintRow): Promise<void> {
   await compareTransfers(print);
   const root = mkdtempSync(join(tmpdir(), 'ferlane-bench-'));
   try {
     await sendPhotos(root, print);
+    await sendPhotos(root, print, true);
     await queueManyPhotos(join(root, 'click.sqlite'), print);
     await lookAtManyJobs(join(root, 'many.sqlite'), print);
   } finally {
@@ -39,13 +43,18 @@ export async function run(print: PrintRow): Promise<void> {
 }
 
 /** From the click to the last confirmed file, beside a program that does nothing else. */
-async function sendPhotos(root: string, print: PrintRow): Promise<void> {
-  const servers = await startTestServers();
-  const library = openLibrary(join(root, 'ferlane.sqlite'));
+async function sendPhotos(root: string, print: PrintRow, isFar = false): Promise<void> {
+  const count = isFar ? FAR_PHOTOS : PHOTOS;
+  const servers = await startTestServers(isFar ? { publicAddress: RELAY_ADDRESS } : {});
+  const { ftpPort, dataPorts } = servers.files;
+  const ports = Array.from({ length: dataPorts[1] - ftpPort + 1 }, (_, index) => ftpPort + index);
+  const relay = isFar ? await startDelayingRelay(ports, ROUND_TRIP_MS) : null;
+  const library = openLibrary(join(root, `ferlane-${count}.sqlite`));
   try {
     const { login, folder } = servers.byName.FTP;
-    const photos = join(root, 'photos');
-    await makeSourceFiles(photos);
+    const host = isFar ? RELAY_ADDRESS : login.host;
+    const photos = join(root, `photos-${count}`);
+    await makeSourceFiles(photos, count);
     const assets = createService(library);
     await assets.handlers.assets.loadDirectory(CALLER, photos, 'bench', 100);
     library.addCustomAgency(AGENCY);
@@ -57,30 +66,33 @@ async function sendPhotos(root: string, print: PrintRow): Promise<void> {
       ...servers.transfers(),
       ...assets,
       hashFile: createWorkerClient(resolve('dist/src/main/platform/hash-file.worker.js')),
-      uploadCredentialsForAgency: async () => login,
+      uploadCredentialsForAgency: async () => ({ ...login, host }),
     });
     const files = library.getAssetsUnderDirectory(photos).map(({ path }) => ({ sourcePath: path, agencies: [AGENCY] }));
     const value = await milliseconds(async () => {
       await queue.handlers.scheduleUploadJobs(CALLER, { files });
       await queue.processUploadQueue();
-      while (arrived < PHOTOS) await delay(5);
+      while (arrived < count) await delay(5);
     });
     const sent = readdirSync(folder);
-    if (sent.length !== PHOTOS || sent.some((name) => name.startsWith('.'))) throw new Error(`Sent: ${sent}`);
+    if (sent.length !== count || sent.some((name) => name.startsWith('.'))) throw new Error(`Sent: ${sent}`);
     for (const name of sent) rmSync(join(folder, name));
-    const reference = await milliseconds(() => sendWithLftp(photos, servers.files));
-    if (readdirSync(folder).length !== PHOTOS) throw new Error('lftp has not sent all photos.');
-    print(compared(`Sending ${PHOTOS} photos of 2 MB, two at a time`, value, reference, 'at most 2.5'));
+    const reference = await milliseconds(() => sendWithLftp(photos, { ...servers.files, host }));
+    if (readdirSync(folder).length !== count) throw new Error('lftp has not sent all photos.');
+    const place = isFar ? ` to a server ${ROUND_TRIP_MS} ms away` : '';
+    const goal = isFar ? 'at most 1' : 'at most 2.5';
+    print(compared(`Sending ${count} photos of 2 MB${place}, two at a time`, value, reference, goal));
   } finally {
     library.close();
+    await relay?.stop();
     await servers.stop();
   }
 }
 
-async function makeSourceFiles(folder: string): Promise<void> {
+async function makeSourceFiles(folder: string, count: number): Promise<void> {
   mkdirSync(folder);
   const drawn = (await smallPhotos()).map((path) => readFileSync(path));
-  for (let n = 0; n < PHOTOS; n++) {
+  for (let n = 0; n < count; n++) {
     const photo = drawn[n % drawn.length] ?? Buffer.alloc(0);
     writeFileSync(join(folder, `photo_${n}.jpg`), Buffer.concat([photo, randomBytes(2_000_000 - photo.length)]));
   }

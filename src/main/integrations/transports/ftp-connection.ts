@@ -1,7 +1,8 @@
 import { isIP, type Socket } from 'node:net';
 import type { Readable } from 'node:stream';
-import { type Client, FTPError } from 'basic-ftp';
+import { type Client, enterPassiveModeIPv6, FTPError, type FTPResponse } from 'basic-ftp';
 import { errorCode } from '../../../shared/values.ts';
+import { askAtOnce, GOODBYE } from './ask-at-once.ts';
 import {
   connectionClosed,
   type FileUpload,
@@ -13,9 +14,6 @@ import {
 import type { ReadSource } from './speed-limit.ts';
 import { SourceFailure, UploadSource } from './upload-source.ts';
 
-/** The server ends the connection, whatever it was asked. */
-const GOODBYE = 421;
-
 /** How long a server that has cut a data connection may take to say why. */
 const REASON_TIMEOUT_MS = 2000;
 
@@ -26,6 +24,8 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
   let current = '';
   const reasons = createReasons(client);
   const breakOff = createBreakOff(client);
+  const files = createQuestions(client, login);
+  sendAtOnce(client);
 
   const attempt = async <T>(step: () => Promise<T>): Promise<T> => {
     try {
@@ -40,6 +40,7 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
   };
   const enter = (folder: string) =>
     attempt(async () => {
+      files.expectOne();
       if (folder === current) return;
       await announceUtf8(client, folder);
       home ??= await client.pwd();
@@ -55,18 +56,13 @@ export function createFtpConnection(login: ServerLogin, client: Client, readSour
     enter,
     requireFolder: enter,
     pathOf: (name) => name,
-    sizesOf: (...names) => attempt(() => sizesOf(client, names, login)),
+    sizesOf: (...names) => attempt(() => files.sizesOf(names)),
     remove: (name) => attempt(async () => void (await client.remove(name))),
-    rename: (from, to) =>
-      attempt(async () => {
-        await client.rename(from, to);
-        const [size = null] = await sizesOf(client, [to], login);
-        return size;
-      }),
+    rename: (from, to) => attempt(() => files.rename(from, to)),
     resumeFrom: (bytes) => bytes,
     send: (upload) => {
       const source = new UploadSource(upload, readSource, breakOff);
-      return attempt(() => reasons.instead(() => store(client, upload, source))).catch((error) => {
+      return attempt(() => reasons.instead(() => store(client, upload, source), upload.onOpened)).catch((error) => {
         throw source.failure ?? error;
       });
     },
@@ -103,25 +99,70 @@ async function announceUtf8(client: Client, text: string): Promise<void> {
   if (/[^\x20-\x7e]/.test(text)) await client.sendIgnoringError('OPTS UTF8 ON');
 }
 
-async function sizesOf(client: Client, names: string[], login: ServerLogin): Promise<(number | null)[]> {
-  await announceUtf8(client, names.join());
-  if (login.onlyListsSizes) {
-    const files = await client.list();
-    return names.map((name) => files.find((file) => file.name === name)?.size ?? null);
-  }
-  const sizes: (number | null)[] = [];
-  for (const name of names) sizes.push(await toldSize(client, name));
-  return sizes;
+/** What is asked about files, in as few goes as possible. */
+function createQuestions(client: Client, login: ServerLogin) {
+  const { ftp } = client;
+  const request = ftp.request;
+  let isFileNext = false;
+  /** The server has told already where it will take the next file. */
+  let place: FTPResponse | null = null;
+  ftp.request = async (command) => {
+    const known = command === 'EPSV' ? place : null;
+    place = null;
+    return known ?? request.call(ftp, command);
+  };
+  const ask = (...commands: string[]) => askAtOnce(client, `${login.host}:${login.port}`, commands);
+
+  return {
+    /** The next question is followed by a file. */
+    expectOne(): void {
+      isFileNext = true;
+    },
+    async sizesOf(names: string[]): Promise<(number | null)[]> {
+      await announceUtf8(client, names.join());
+      if (login.onlyListsSizes) {
+        const files = await client.list();
+        return names.map((name) => files.find((file) => file.name === name)?.size ?? null);
+      }
+      const isPlaceAsked = isFileNext && client.prepareTransfer === enterPassiveModeIPv6;
+      isFileNext = false;
+      const replies = await ask(...names.map(sizeQuestion), ...(isPlaceAsked ? ['EPSV'] : []));
+      const told = isPlaceAsked ? replies.pop() : undefined;
+      place = told instanceof FTPError ? null : (told ?? null);
+      return replies.map(sizeIn);
+    },
+    async rename(from: string, to: string): Promise<number | null> {
+      const replies = await ask(`RNFR ${pathOf(from)}`, `RNTO ${pathOf(to)}`, sizeQuestion(to));
+      const refusal = replies.slice(0, 2).find((reply) => reply instanceof FTPError);
+      if (refusal) throw refusal;
+      return replies[2] ? sizeIn(replies[2]) : null;
+    },
+  };
 }
 
+/**
+ * A file follows its command without waiting for the "go on": if the server refuses it, little was sent in vain. The client
+ * starts when it hears one, and ignores the real one.
+ */
+function sendAtOnce({ ftp }: Client): void {
+  const send = ftp.send;
+  ftp.send = (command) => {
+    send.call(ftp, command);
+    if (/^(STOR|APPE) /.test(command)) {
+      queueMicrotask(() => Reflect.get(ftp, '_passToHandler').call(ftp, { code: 150, message: '150 Go on' }));
+    }
+  };
+}
+
+/** A blank at the start would be taken for one before the name. */
+const pathOf = (name: string): string => (name.startsWith(' ') ? `./${name}` : name);
+const sizeQuestion = (name: string): string => `SIZE ${pathOf(name)}`;
+
 /** Only a final "no" says that there is no such file. */
-async function toldSize(client: Client, name: string): Promise<number | null> {
-  try {
-    return await client.size(name);
-  } catch (error) {
-    if (error instanceof FTPError && error.code >= 500) return null;
-    throw error;
-  }
+function sizeIn(reply: FTPResponse | FTPError): number | null {
+  if (reply instanceof FTPError && reply.code < 500) throw reply;
+  const size = reply instanceof FTPError ? Number.NaN : Number.parseInt(reply.message.slice(4), 10);
+  return Number.isNaN(size) ? null : size;
 }
 
 async function store(client: Client, upload: FileUpload, source: Readable): Promise<number> {
@@ -174,11 +215,12 @@ function createReasons(client: Client) {
 
   return {
     /** Runs an upload; when it fails by a cut, rejects with the server's reason if it gives one. */
-    async instead<T>(upload: () => Promise<T>): Promise<T> {
+    async instead<T>(upload: () => Promise<T>, onOpened: () => void): Promise<T> {
       const { socket } = ftp;
       let refusal: FTPError | undefined;
       let wake = () => {};
       const listen = (text: string | Buffer) => {
+        if (/^1[25]\d /m.test(String(text))) onOpened();
         const reply = /^([45]\d\d) .*/m.exec(String(text));
         if (reply) refusal ??= new FTPError({ code: Number(reply[1]), message: reply[0].trim() });
         if (refusal) wake();

@@ -1,4 +1,5 @@
 import { type Route, routeOf } from './agency-routes.ts';
+import { isMisheard } from './ask-at-once.ts';
 import { createConnect, type ServerClients } from './connect.ts';
 import { deliverFile } from './deliver-file.ts';
 import { createIdleConnections } from './idle-connections.ts';
@@ -44,7 +45,8 @@ export function createTransfers(clients: Partial<ServerClients>): Transfers {
       } catch (error) {
         idle.close(connection);
         // A kept connection may have ended unnoticed.
-        if (!(kept && !isSending && !stop.isAsked() && isNetworkError(error))) throw error;
+        const isWorthAnother = isMisheard(error) || (kept && isNetworkError(error));
+        if (isSending || stop.isAsked() || !isWorthAnother) throw error;
       }
     }
   };

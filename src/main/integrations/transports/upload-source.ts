@@ -20,7 +20,6 @@ export class SourceFailure extends Error {}
 export class UploadSource extends Readable {
   /** Why the file could not be read: that is no fault of the server. */
   failure: unknown;
-  readonly #onOpened: () => void;
   readonly #onFailure: () => void;
   readonly #chunks: SourceChunks;
   readonly #ahead: ReturnType<SourceChunks['next']>[];
@@ -29,7 +28,6 @@ export class UploadSource extends Readable {
   constructor(upload: FileUpload, readSource: ReadSource, onFailure: () => void) {
     super({ read() {} });
     this.#onFailure = onFailure;
-    this.#onOpened = upload.onOpened;
     this.#chunks = readSource(upload, CHUNK_BYTES, () => spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK_BYTES));
     // Read while the server prepares itself.
     this.#ahead = Array.from({ length: AHEAD }, () => this.#read());
@@ -41,9 +39,8 @@ export class UploadSource extends Readable {
     callback(error);
   }
 
-  /** Called once the server has agreed. Only here can be known when the socket is done with a piece. */
+  /** Only here can be known when the socket is done with a piece. */
   override pipe<Socket extends NodeJS.WritableStream>(socket: Socket): Socket {
-    this.#onOpened();
     this.#writeTo(socket as unknown as Writable).then(
       () => {
         this.push(null);

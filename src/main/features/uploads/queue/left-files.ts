@@ -33,9 +33,11 @@ export function createLeftFiles(dependencies: LeftFileDependencies): () => Promi
   let clearing: Promise<void> | null = null;
 
   return () => {
-    clearing ??= clearAll().finally(() => {
-      clearing = null;
-    });
+    clearing ??= clearAll()
+      .catch((error) => console.warn('Unable to clear away what was left at the agencies:', errorText(error)))
+      .finally(() => {
+        clearing = null;
+      });
     return clearing;
   };
 

@@ -29,12 +29,14 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
   const scheduleUploadJobs = vi.fn(async ({ files }: UploadRequest) =>
     files.map(({ agencies }) => ({ jobs: agencies, refusals: [] })),
   );
+  const authorizeDuplicateUpload = vi.fn(async () => true);
   const context = createRendererContext({
     getUnconnectedAgencies: async ({ agencies }: { agencies: string[] }) =>
       agencies.filter((agency) => unconnected.includes(agency)),
     getUploadJobs: async ({ sourcePath }: { sourcePath?: string }) =>
       queued.filter((job) => !sourcePath || job.sourcePath === sourcePath),
     scheduleUploadJobs,
+    authorizeDuplicateUpload,
     getUploadsPaused: async () => false,
   } as unknown as WorkspaceApi);
   const { actions, state } = context;
@@ -58,7 +60,7 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
   initialize(context);
   const button = (id: string) => document.querySelector(`#${id}`) as HTMLButtonElement;
   await vi.waitFor(() => expect(button('upload-now').title).not.toBe('Checking upload queue…'));
-  return { context, toasts, scheduleUploadJobs, button };
+  return { context, toasts, authorizeDuplicateUpload, scheduleUploadJobs, button };
 }
 
 const tick = (agency: string) =>
@@ -92,6 +94,26 @@ test('what is in the queue already is locked and not sent again', async () => {
     'Not connected. Connect this agency in Agency settings.',
     'This asset is not eligible for this agency.',
   ]);
+});
+
+test('what all agencies have already goes there again after one question', async () => {
+  const photo: Partial<Record<string, DeliveryStatus>> = { Shutterstock: 'Uploaded', Pond5: 'In review' };
+  const { context, authorizeDuplicateUpload, scheduleUploadJobs, button } = await open({ photos: { '/a.jpg': photo } });
+  expect([button('upload-now').textContent, button('upload-now').disabled]).toEqual(['Send again…', false]);
+  const confirmTranslated = vi.fn(async (_question: string) => false);
+  Object.assign(context.extensions, { confirmTranslated });
+  context.bindings.changeStatuses = async (_asset, changes) => {
+    for (const [agency, change] of Object.entries(changes)) photo[agency] = change?.status;
+    return true;
+  };
+  button('upload-now').click();
+  await vi.waitFor(() => expect(confirmTranslated).toHaveBeenCalledOnce());
+  expect([photo.Pond5, scheduleUploadJobs.mock.calls]).toEqual(['In review', []]);
+  confirmTranslated.mockResolvedValue(true);
+  button('upload-now').click();
+  await vi.waitFor(() => expect(scheduleUploadJobs).toHaveBeenCalledOnce());
+  expect(confirmTranslated.mock.calls[1]?.[0]).toContain('was already sent to Shutterstock, Pond5.');
+  expect(authorizeDuplicateUpload).toHaveBeenCalledTimes(2);
 });
 
 test('a plan needs a time in the future, and its files share one batch', async () => {

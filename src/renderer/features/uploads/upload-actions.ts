@@ -7,6 +7,7 @@ import { activeAsset } from '../../state/selected-assets.ts';
 import { createDateDialog } from './date-dialog.ts';
 import { reasonOf } from './entry-texts.ts';
 import { createLeftOut, type LeftOut } from './left-out.ts';
+import { permitSendingAgain } from './send-again.ts';
 import { ACTIVE_STAGES, createUploadLocks, includedFor, uploadableAssets } from './upload-locks.ts';
 
 /** One selected asset with the agencies to try. */
@@ -68,6 +69,8 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
   async function begin(proceed: (request: UploadRequest) => unknown): Promise<void> {
     try {
       await repeatIsPermitted();
+      const isAgain = buttons.now.dataset.again === 'true';
+      if (isAgain && !(await permitSendingAgain(context, uploadableAssets(state)))) return;
       await proceed(selectedRequest());
     } catch (error) {
       showMoveToast(reasonOf(error, ui('Could not add the upload.')));

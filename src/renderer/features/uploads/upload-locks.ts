@@ -2,7 +2,9 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { UploadStage } from '../../../shared/records/upload.ts';
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
+import { setText } from '../../runtime/elements.ts';
 import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
+import { holdersOf } from './send-again.ts';
 
 const RECHECK_MS = 5000;
 export const ACTIVE_STAGES: UploadStage[] = ['planned', 'waiting', 'uploading'];
@@ -117,14 +119,18 @@ export function createUploadLocks(context: WorkspaceContext, buttons: UploadButt
           bindings.agencyDeliveryStatus(asset, agency) === 'To upload',
       ),
     );
+    const isAgain = !isPending && !isAvailable && assets.some((asset) => holdersOf(context, asset).length > 0);
+    setText(buttons.now, isAgain ? ui('Send again…') : ui('Upload now'));
+    buttons.now.dataset.again = String(isAgain);
     const title = isPending
       ? ui('Checking upload queue…')
       : isAvailable
         ? ''
         : ui('Select an agency that is ready and not already in the upload queue.');
     for (const button of [buttons.schedule, buttons.now]) {
-      button.disabled = isBusy() || isPending || !isAvailable;
-      button.title = title;
+      const isFree = isAvailable || (isAgain && button === buttons.now);
+      button.disabled = isBusy() || isPending || !isFree;
+      button.title = isFree ? '' : title;
     }
   }
 

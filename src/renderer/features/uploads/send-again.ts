@@ -1,0 +1,36 @@
+import type { AssetRecord, DeliveryStatus } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
+import type { WorkspaceContext } from '../../runtime/context.ts';
+import { UPLOADED } from '../records/status-reset.ts';
+import { includedFor } from './upload-locks.ts';
+
+/** The agencies that have the asset and would take it once more. */
+export const holdersOf = (context: Pick<WorkspaceContext, 'bindings'>, asset: AssetRecord): string[] =>
+  includedFor(context, asset).filter(
+    (agency) =>
+      UPLOADED.has(context.bindings.agencyDeliveryStatus(asset, agency)) &&
+      context.bindings.assetCanUploadToAgency(asset, agency),
+  );
+
+/** Makes assets ready to go once more to all agencies that have them, after one question; false when the user declines. */
+export async function permitSendingAgain(context: WorkspaceContext, assets: readonly AssetRecord[]): Promise<boolean> {
+  const { api, bindings, extensions } = context;
+  const sent = assets.map((asset) => ({ asset, agencies: holdersOf(context, asset) }));
+  const files = sent.filter(({ agencies }) => agencies.length > 0);
+  const names = [...new Set(files.flatMap(({ agencies }) => agencies))].join(', ');
+  const question =
+    files.length === 1
+      ? ui`“${files[0]?.asset.name ?? ''}” was already sent to ${names}. Send it there again? The agencies may then have it twice.`
+      : ui`${files.length} files were already sent to ${names}. Send them there again? The agencies may then have them twice.`;
+  if (!(await extensions.confirmTranslated?.(question))) return false;
+  const permitted = await Promise.all(
+    files.map(async ({ asset, agencies }) => {
+      const statuses = agencies.map((agency) => [agency, { status: 'To upload' as DeliveryStatus }]);
+      if (!(await bindings.changeStatuses(asset, Object.fromEntries(statuses)))) return false;
+      const answers = agencies.map((agency) => api.authorizeDuplicateUpload({ sourcePath: asset.path, agency }));
+      return (await Promise.all(answers)).every(Boolean);
+    }),
+  );
+  if (permitted.every(Boolean)) return true;
+  throw new Error(ui('Could not authorize every confirmed repeat upload. Try resetting the affected status again.'));
+}

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
+import { assetAt } from '../../../shared/records/asset.fixture.ts';
 import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import type { MetadataSaveResult } from '../../../shared/records/save.ts';
 import { type AssetKey, pathKey } from '../../runtime/keys.ts';
@@ -415,4 +416,13 @@ describe('a change to many assets', () => {
     await vi.waitFor(() => expect(page.messages).toHaveLength(1));
     expect(page.messages[0]).toContain('Metadata save failed for 3 files.');
   });
+});
+
+it('what was told of a photo before its record came is not lost', () => {
+  const items: AssetRecord[] = [];
+  const records = createPageRecords(createAssetLookup({ assets: { items, missing: new Set() } }));
+  records.applyMetadataUpdate({ path: '/p/a.jpg', metadata: { title: 'New' }, revision: 7 });
+  records.applyMetadataUpdate({ path: '/p/b.jpg', metadata: { title: 'Old' }, revision: 3 });
+  const take = (path: string) => records.take({ ...assetAt(path), metadata: { title: 'As sent' }, revision: 5 });
+  expect([take('/p/a.jpg'), take('/p/b.jpg')].map(({ metadata }) => metadata?.title)).toEqual(['New', 'As sent']);
 });

@@ -5,6 +5,8 @@ import type { MetadataChange, MetadataPatch, RecordIntake } from '../metadata/ty
 import type { FindAsset } from './asset-lookup.ts';
 import { applyChange, changeBetween } from './metadata-changes.ts';
 
+const MOST_EARLY = 100;
+
 /** One change of a photo's words, until the library has it. */
 interface Edit {
   change: MetadataChange;
@@ -65,6 +67,8 @@ export function createPageRecords(find: FindAsset): PageRecords {
   const photos = new WeakMap<AssetRecord, Photo>();
   /** Those with edits: they outlive the list that held them. */
   const edited = new Map<AssetKey, Photo>();
+  /** What was told last of photos that are not here: the window that sends their records may not have heard it yet. */
+  const early = new Map<AssetKey, Partial<AssetRecord>>();
   const page = Math.random().toString(36).slice(2);
   let saves = 0;
   let lastMoment = 0;
@@ -163,13 +167,21 @@ export function createPageRecords(find: FindAsset): PageRecords {
         photo.base = takeNews(photo, copy);
         takeFacts(photo, copy);
       }
+      const key = assetKey(copy);
+      photo.base = takeNews(photo, early.get(key) ?? {});
+      early.delete(key);
       show(photo);
       return photo.asset;
     },
 
     applyMetadataUpdate({ path, saveId, ...news }) {
       const asset = ownOf(pathKey(path));
-      if (!asset) return null;
+      if (!asset) {
+        early.set(pathKey(path), news);
+        const [oldest] = early.keys();
+        if (early.size > MOST_EARLY && oldest !== undefined) early.delete(oldest);
+        return null;
+      }
       const photo = photoOf(asset);
       const before = [asset.metadata, asset.delivery];
       photo.base = takeNews(photo, news);

@@ -61,7 +61,7 @@ test('every word typed in the detached inspector is in the photo it was typed fo
     return { title: `Title ${place}`, description: `Text ${place}`, ...kept };
   });
   const found = () => names.map((name) => library.stored.get(`${library.folder}/${name}`));
-  await expect.poll(found, { timeout: 10_000 }).toEqual(expected);
+  await expect.poll(found).toEqual(expected);
   expect(inspector.complaints).toEqual([]);
 });
 
@@ -116,6 +116,6 @@ test('what is being typed when the gallery moves on belongs to what was selected
       const { title, location } = library.stored.get(`${library.folder}/${name}`) ?? {};
       return `${title}, ${location}`;
     });
-  await expect.poll(found, { timeout: 10_000 }).toEqual(typed);
+  await expect.poll(found).toEqual(typed);
   expect([workspace.complaints, inspector.complaints]).toEqual([[], []]);
 });

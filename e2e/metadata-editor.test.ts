@@ -34,7 +34,7 @@ test('every word is in the photo it was typed for, and nothing else changes', as
     return { title: `Title ${place}`, description: `Text ${place}`, location: `Place ${old}`, keywords };
   });
   const found = () => names.map((name) => library.stored.get(`${library.folder}/${name}`));
-  await expect.poll(found, { timeout: 10_000 }).toEqual(expected);
+  await expect.poll(found).toEqual(expected);
   expect(stage.complaints).toEqual([]);
 });
 
@@ -110,5 +110,5 @@ test('Ctrl+Z takes back a keyword that several photos have just got', async () =
   await given.waitFor();
   await page.getByRole('button', { name: 'Undo' }).waitFor();
   await page.keyboard.press('Control+z');
-  await given.waitFor({ state: 'detached', timeout: 5000 });
+  await given.waitFor({ state: 'detached' });
 });

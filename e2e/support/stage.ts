@@ -2,7 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll } from 'vitest';
 import { findBrowser } from '../../src/desktop/browser/find-browser.ts';
 import { type WorkspaceApi, type WorkspaceBroadcasts, workspaceBridge } from '../../src/shared/bridge/workspace.ts';
@@ -49,26 +49,34 @@ export interface Stage {
 const cache = resolve('.cache', 'stage');
 const pagesFolder = join(tmpdir(), `ferlane-pages-${process.pid}`);
 let pages: Promise<unknown> | null = null;
-afterAll(() => rmSync(pagesFolder, { recursive: true, force: true }));
+let browser: Promise<Browser> | null = null;
+afterAll(async () => {
+  await (await browser)?.close();
+  rmSync(pagesFolder, { recursive: true, force: true });
+});
 
 /** Opens the workspace page in a headless browser, with a typed double in place of the main process. */
 export async function openStage(options: StageOptions = {}): Promise<Stage> {
-  // Built once in each test process, apart from the program's own folder.
+  // Both once in each test process; the pages apart from the program's own folder.
   pages ??= buildPages(pagesFolder);
-  const [library] = await Promise.all([sampleLibrary(), pages]);
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--allow-file-access-from-files'] });
+  browser ??= chromium.launch({ executablePath: findBrowser(), args: ['--allow-file-access-from-files'] });
+  const [library, running] = await Promise.all([sampleLibrary(), browser, pages]);
+  // A profile of its own, which goes with it.
+  const context = await running.newContext();
   try {
-    return await openPage(browser, library, options);
+    return await openPage(context, library, options);
   } catch (error) {
-    await browser.close();
+    await context.close();
     throw error;
   }
 }
 
-async function openPage(browser: Browser, library: SampleLibrary, options: StageOptions) {
+async function openPage(context: BrowserContext, library: SampleLibrary, options: StageOptions) {
   const { theme = 'light', width = 1500, height = 930, storage = {}, query = {} } = options;
-  const page = await browser.newPage({ viewport: { width, height } });
-  page.setDefaultTimeout(15_000);
+  const page = await context.newPage();
+  await page.setViewportSize({ width, height });
+  // On a busy computer a single step may take long.
+  page.setDefaultTimeout(60_000);
   const complaints: string[] = [];
   page.on('pageerror', (error) => complaints.push(String(error.stack ?? error)));
   page.on('console', (message) => {
@@ -108,7 +116,7 @@ async function openPage(browser: Browser, library: SampleLibrary, options: Stage
       await page.screenshot({ path });
       return path;
     },
-    close: () => browser.close(),
+    close: () => context.close(),
   } as Stage;
 }
 

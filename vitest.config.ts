@@ -8,8 +8,8 @@ export default defineConfig({
   test: {
     reporters,
     sequence: { sequencer: LongestFirst },
-    // Also on two cores: most tests wait for another program now and then.
-    maxWorkers: Math.max(3, availableParallelism() - 1),
+    // More than there are cores: most tests wait for other programs half of the time.
+    maxWorkers: Math.max(3, Math.ceil(availableParallelism() * 1.25)),
     projects: [
       {
         test: {

@@ -33,6 +33,7 @@ export function createDirectoryRequests({
   drawAhead,
   discoverMedia,
   readNews,
+  findDeleted,
 }: DirectoryRequestDependencies): Pick<WorkspaceGroup<'assets'>, 'loadDirectory' | 'cancelDirectoryScan'> {
   const activeDirectoryScans = new Set<DirectoryScan>();
   return {
@@ -112,7 +113,10 @@ export function createDirectoryRequests({
     return watchFolder(directory, {
       readNews: (names, shown) =>
         readNews(directory, names, shown, { events, window, isCancelled: isOver, since: performance.now() }),
-      onGone: (names) => tell({ gone: names.map((name) => join(directory, name)) }),
+      async onGone(names) {
+        const gone = await findDeleted(names.map((name) => join(directory, name)));
+        if (gone.length > 0 && !isOver()) tell({ gone });
+      },
       onAway: (isAway) => tell({ isAway }),
       isOver,
     });

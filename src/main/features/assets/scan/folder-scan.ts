@@ -1,6 +1,7 @@
 import { dirname, join, resolve } from 'node:path';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import type { GetDatabase, ListedAsset } from '../../../persistence/operations.ts';
+import { exists } from '../../../platform/exists.ts';
 import { createSlots } from '../../../platform/slots.ts';
 import { type CreateFingerprints, type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/picture-fingerprint.ts';
@@ -17,7 +18,7 @@ import type { BatchProgress, ScanContext, StageProgress } from './scan-context.t
 
 interface FolderScanDependencies {
   getDatabase: GetDatabase;
-  turns: Pick<FileTurns, 'fileAt' | 'movesNoted'>;
+  turns: Pick<FileTurns, 'fileAt' | 'movesNoted' | 'runOn'>;
   inspect: InspectFile;
   createFingerprints: CreateFingerprints;
   startReading: StartReading;
@@ -38,7 +39,7 @@ const BATCHES_AHEAD = 2;
 export function createFolderScan(dependencies: FolderScanDependencies) {
   const { getDatabase, turns, scanJobs, startReading } = dependencies;
   const inTurn = createSlots(1);
-  return { discoverMedia, readNews };
+  return { discoverMedia, readNews, findDeleted };
 
   /**
    * The folder's records in display order, as far as a cancelled scan came. Files can be moved at any moment: ask for
@@ -97,6 +98,16 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
         if (batch && !scan.isCancelled()) await scanBatch(batch, [], scan, () => true);
       });
     }
+  }
+
+  /** Those of the missing files that other programs have taken away: this one may be renaming some just now. */
+  async function findDeleted(paths: readonly string[]): Promise<string[]> {
+    const isDeleted = async (path: string) => {
+      const file = turns.fileAt(path);
+      return turns.runOn(file, async () => file.path === path && !(await exists(path)));
+    };
+    const answers = await Promise.all(paths.map(isDeleted));
+    return paths.filter((_, place) => answers[place]);
   }
 
   /**

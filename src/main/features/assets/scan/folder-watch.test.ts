@@ -71,3 +71,18 @@ test('a folder that may not be read says so', async () => {
   });
   chmodSync(folder, 0o755);
 });
+
+test('photos that this program itself is renaming are not called deleted', async () => {
+  const photo = await fixture.photo('a.jpg');
+  await fixture.photo('b.jpg', '#ff0000');
+  await fixture.scan();
+  const hidden = join(fixture.folder, '.a.tmp');
+  const renaming = fixture.service.runOn(fixture.service.fileAt(photo), async () => {
+    renameSync(photo, hidden);
+    await new Promise((resolve) => setTimeout(resolve, 6000));
+    renameSync(hidden, photo);
+  });
+  rmSync(join(fixture.folder, 'b.jpg'));
+  await renaming;
+  await vi.waitFor(() => expect(gone()).toEqual(['b.jpg']), WAIT);
+}, 60_000);

@@ -10,7 +10,7 @@ import { checkReadable, listFolder, visibleMediaEntries } from '../folder-listin
 interface FolderWatchDependencies {
   /** Tells the page of files that it does not show yet, and of those of the others that have changed. */
   readNews(names: readonly string[], shown: ReadonlySet<string>): Promise<void>;
-  onGone(names: string[]): void;
+  onGone(names: string[]): Promise<void>;
   /** The folder itself has gone, as with its disk, or is back: then it has to be read again, and the watch is over. */
   onAway(isAway: boolean): void;
   isOver(): boolean;
@@ -106,7 +106,7 @@ export function watchFolder(directory: string, dependencies: FolderWatchDependen
     if (isStopped) return;
     const gone = [...shown].filter((name) => !found.has(name));
     for (const name of gone) shown.delete(name);
-    if (gone.length > 0) onGone(gone);
+    if (gone.length > 0) await onGone(gone);
     const come = [...found].filter((name) => !shown.has(name));
     await readFiles(come);
     for (const name of come) shown.add(name);

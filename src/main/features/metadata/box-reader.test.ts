@@ -79,13 +79,22 @@ interface Track {
   size?: [number, number];
   codec?: string;
   times?: Buffer;
+  /** The first row of the matrix in its header. */
+  row?: number[];
 }
 
-function track({ handler = 'vide', flags = 3, size = [0, 0], codec = 'avc1', times = u32(0, 1, 300, 1001) }: Track) {
+function track({
+  handler = 'vide',
+  flags = 3,
+  size = [0, 0],
+  codec = 'avc1',
+  times = u32(0, 1, 300, 1001),
+  row = [65536, 0],
+}: Track) {
   const [width, height] = size;
   return box(
     'trak',
-    box('tkhd', u32(flags), Buffer.alloc(72), u32(width * 65536, height * 65536)),
+    box('tkhd', u32(flags), Buffer.alloc(36), u32(...row), Buffer.alloc(28), u32(width * 65536, height * 65536)),
     box(
       'mdia',
       box('mdhd', u32(0, 0, 0, 30000, 300300)),
@@ -117,6 +126,11 @@ test.each([
     'an enabled preview before a disabled track',
     [{ ...main, flags: 0 }, preview],
     { codec: 'Motion JPEG', width: 160 },
+  ],
+  [
+    'an upright film that a phone has stored lying',
+    [{ ...main, row: [0, 65536] }],
+    { width: 1080, height: 1920, displayWidth: 1080, displayHeight: 1920 },
   ],
   ['an unknown codec by its four characters', [{ codec: 'xyz1' }], { codec: 'xyz1', width: null, height: null }],
   ['sound alone', [{ handler: 'soun' }], { codec: '', width: null, hasAudio: true }],

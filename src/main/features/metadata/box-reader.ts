@@ -7,7 +7,7 @@ import { first, readVideoTags, type VideoTags } from './video-tags.ts';
 import { readTrack, timing, type VideoTrack } from './video-track.ts';
 
 /** Stored with each video; details of another version are read again. */
-export const VIDEO_TECHNICAL_METADATA_VERSION = 3;
+export const VIDEO_TECHNICAL_METADATA_VERSION = 4;
 
 /**
  * The technical details of a QuickTime or MPEG-4 file, from its box headers alone. What is missing or

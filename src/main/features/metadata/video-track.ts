@@ -6,7 +6,7 @@ export interface VideoTrack {
   enabled: boolean;
   codec: string;
   frameRate: number | null;
-  /** The coded size; 0 when unknown, as with the display size. */
+  /** The coded size, turned as the film is shown; 0 when unknown, as with the display size. */
   width: number;
   height: number;
   displayWidth: number;
@@ -34,10 +34,15 @@ export async function readTrack(file: BoxFile, track: Box): Promise<VideoTrack> 
   const handler = media && (await payload(file, await boxAt(file, media, 'hdlr')));
   const time = timing(media ? await payload(file, await boxAt(file, media, 'mdhd')) : null);
   const table = media && (await boxAt(file, media, 'minf', 'stbl'));
+  const header = await payload(file, await boxAt(file, track, 'tkhd'));
+  const sizes = {
+    ...displaySize(header),
+    ...(await sampleEntry(file, table && (await boxAt(file, table, 'stsd')))),
+  };
   return {
     handler: handler?.toString('latin1', 8, 12) ?? '',
-    ...trackHeader(await payload(file, await boxAt(file, track, 'tkhd'))),
-    ...(await sampleEntry(file, table && (await boxAt(file, table, 'stsd')))),
+    enabled: !header || header.length < 4 || (numberAt(header, 0) & 3) !== 0,
+    ...(isOnItsSide(header) ? turned(sizes) : sizes),
     frameRate: frameRate(table ? await payload(file, await boxAt(file, table, 'stts')) : null, time.scale),
     duration: time.duration,
   };
@@ -51,13 +56,21 @@ export function timing(header: Buffer | null): { scale: number; duration: number
   return { scale, duration: scale > 0 && duration > 0 ? rounded(duration / scale, 3) : null };
 }
 
-function trackHeader(header: Buffer | null): Pick<VideoTrack, 'enabled' | 'displayWidth' | 'displayHeight'> {
+type Sizes = Pick<VideoTrack, 'codec' | 'width' | 'height' | 'displayWidth' | 'displayHeight'>;
+
+function displaySize(header: Buffer | null): Pick<Sizes, 'displayWidth' | 'displayHeight'> {
   const size = header?.[0] === 1 ? 88 : 76;
-  return {
-    enabled: !header || header.length < 4 || (numberAt(header, 0) & 3) !== 0,
-    displayWidth: numberAt(header, size) / 65536,
-    displayHeight: numberAt(header, size + 4) / 65536,
-  };
+  return { displayWidth: numberAt(header, size) / 65536, displayHeight: numberAt(header, size + 4) / 65536 };
+}
+
+/** Phones store an upright film lying, with a matrix that turns it by a quarter: its first row is then (0, ±1). */
+function isOnItsSide(header: Buffer | null): boolean {
+  const matrix = header?.[0] === 1 ? 52 : 40;
+  return numberAt(header, matrix) === 0 && numberAt(header, matrix + 4) !== 0;
+}
+
+function turned({ width, height, displayWidth, displayHeight, ...others }: Sizes): Sizes {
+  return { ...others, width: height, height: width, displayWidth: displayHeight, displayHeight: displayWidth };
 }
 
 async function sampleEntry(

@@ -36,6 +36,15 @@ test('no shortcut runs while it is open, and its message is plain text', async (
   expect(shortcut).toHaveBeenCalledOnce();
 });
 
+test('a second question waits for the answer to the first', async () => {
+  const asked = [showConfirmDialog(question), showConfirmDialog({ ...question, message: 'And the captions?' })];
+  expect(document.querySelectorAll('.app-confirm')).toHaveLength(1);
+  press('Escape');
+  await vi.waitFor(() => expect(dialog()?.querySelector('p')?.textContent).toBe('And the captions?'));
+  document.querySelector<HTMLButtonElement>('.app-confirm-ok')?.click();
+  expect(await Promise.all(asked)).toEqual([false, true]);
+});
+
 test('the focus stays in the question, and goes back where it was', async () => {
   const fields = [document.createElement('input'), document.createElement('input')];
   document.body.append(...fields);

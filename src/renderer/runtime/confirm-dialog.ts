@@ -6,6 +6,19 @@ interface Question {
   cancelLabel: string;
 }
 
+/** The answer to the question that came last; null once all are answered. */
+let latest: Promise<boolean> | null = null;
+
+/** Asks at once, or after the questions that are still open: two at a time would fight for the focus. */
+export function showConfirmDialog(question: Question): Promise<boolean> {
+  const answer = latest ? latest.then(() => ask(question)) : ask(question);
+  latest = answer;
+  void answer.then(() => {
+    if (latest === answer) latest = null;
+  });
+  return answer;
+}
+
 /**
  * Asks inside the page, in texts of the page's language. Yes only when the confirm button is pressed; no other key
  * handler runs meanwhile.
@@ -13,7 +26,7 @@ interface Question {
  * It covers the page by itself. A modal `dialog` would have the browser style every element of the page anew, when it
  * opens and when it closes: beside hundreds of cards the answer to a click would come several frames late.
  */
-export function showConfirmDialog({ message, confirmLabel, cancelLabel }: Question): Promise<boolean> {
+function ask({ message, confirmLabel, cancelLabel }: Question): Promise<boolean> {
   const focused = document.activeElement;
   return new Promise((resolve) => {
     const answerButton = (className: string, label: string, answer: boolean) =>

@@ -79,7 +79,7 @@ export function inOrder(keywords: readonly string[], order: readonly string[]): 
 export const deletedNotice = (count: number) =>
   count === 1 ? ui('Deleted keywords from 1 asset') : ui`Deleted keywords from ${count} assets`;
 
-const removedNotice = (keyword: string, count: number) =>
+export const removedNotice = (keyword: string, count: number) =>
   count === 1 ? ui`Removed keyword “${keyword}” from 1 asset` : ui`Removed keyword “${keyword}” from ${count} assets`;
 
 const reorderedNotice = (count: number) =>

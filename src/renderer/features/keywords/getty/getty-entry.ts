@@ -3,7 +3,7 @@ import { normalize } from '../../../../shared/rules/getty-keywords.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import { element } from '../../../runtime/elements.ts';
-import { walkChips } from '../../metadata/keywords/keyword-chips.ts';
+import { pasteList, walkChips } from '../../metadata/keywords/keyword-chips.ts';
 import { createCompletionList } from '../editor/completion-list.ts';
 import { parseKeywords } from '../presets/preset-list.ts';
 
@@ -28,13 +28,14 @@ interface Parts {
   host: HTMLElement;
   /** Called at once when something is entered; takes its terms once the dictionary has been asked for them. */
   begin(): (terms: readonly GettyTerm[]) => void;
+  removeLast(): void;
   say(text: string): void;
 }
 
 /** The field for Getty's terms, which it completes. Enter, a comma or leaving it adds what was typed, also a list. */
 export function createGettyEntry(
   api: Pick<WorkspaceApi, 'getGettyKeywordCompletions'>,
-  { host, begin, say }: Parts,
+  { host, begin, removeLast, say }: Parts,
 ): GettyEntry {
   const input = element('input', {
     className: 'add-keyword getty-keyword-input',
@@ -97,18 +98,14 @@ export function createGettyEntry(
   });
   input.addEventListener('keydown', (event) => {
     if (!input.value) walkChips(event);
+    // Who holds the key to delete a word means that word.
+    if (event.key === 'Backspace' && !input.value && !event.repeat) removeLast();
     if (event.isComposing || (event.key !== 'Enter' && event.key !== ',')) return;
     event.preventDefault();
     void enter();
   });
   input.addEventListener('blur', () => void enter());
-  // A field of one line would join the lines of a pasted list.
-  input.addEventListener('paste', (event) => {
-    const text = event.clipboardData?.getData('text/plain').trim() ?? '';
-    if (!/[\r\n]/.test(text)) return;
-    event.preventDefault();
-    input.setRangeText(text.replace(/[\r\n]+/g, ', '), input.selectionStart ?? 0, input.selectionEnd ?? 0, 'end');
-  });
+  input.addEventListener('paste', pasteList);
 
   return { input, completions: list.node, finish: () => void enter() };
 }

@@ -113,6 +113,20 @@ it('remembers what was removed, until it is approved again', async () => {
   expect(stored(page)).toMatchObject({ gettyKeywords: ['Sunset'], gettyKeywordExclusions: ['sea'] });
 });
 
+it('gives up its last term to Backspace in the empty field, and has it back by Undo', async () => {
+  const page = open({ gettyKeywords: ['Sunset', 'Sea'] });
+  input().focus();
+  input().value = 'x';
+  page.press('Backspace');
+  expect(chipTexts(AREA)).toEqual(['Sunset', 'Sea']);
+  input().value = '';
+  page.press('Backspace');
+  expect(chipTexts(AREA)).toEqual(['Sunset']);
+  await vi.waitFor(() => expect(page.notices).toHaveLength(1));
+  await page.notices[0]?.undo();
+  expect(gettyOf(page)).toEqual([['Sunset', 'Sea']]);
+});
+
 it('completes an old record once, and saves nothing while a title is being typed', async () => {
   const page = open({ title: 'Old', gettyKeywords: ['Sea', 'sea '] });
   await vi.waitFor(() => expect(page.saved).toHaveBeenCalledTimes(1));

@@ -13,7 +13,7 @@ import { isUniform } from '../../inspector/selection/shared-values.ts';
 import { walkChips } from '../../metadata/keywords/keyword-chips.ts';
 import type { ChangeOptions, MetadataPatch } from '../../metadata/types.ts';
 import { watchChipDrags } from '../editor/chip-drag.ts';
-import { deletedNotice } from '../editor/chip-gestures.ts';
+import { deletedNotice, removedNotice } from '../editor/chip-gestures.ts';
 import {
   approved,
   gettyFields,
@@ -60,7 +60,7 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
   const status = element('p', { className: 'getty-keyword-status', role: 'status', 'aria-live': 'polite' });
   const say = (text: string) => setText(status, text);
   const approvedArea = element('div', { className: 'keyword-editor getty-keywords-approved' }, heading);
-  const entry = createGettyEntry(api, { host: approvedArea, begin: beginApproval, say });
+  const entry = createGettyEntry(api, { host: approvedArea, begin: beginApproval, removeLast, say });
   const { input } = entry;
   approvedArea.append(input, entry.completions);
   const createButton = element('button', {
@@ -108,6 +108,12 @@ export function createGettyPanel(context: WorkspaceContext): GettyPanel {
       if (keys === shown) say(approved(activeAsset(state)?.metadata ?? {}, terms).problem);
       change((metadata) => approved(withTexts(metadata, keys), terms).change, { keys });
     };
+  }
+
+  function removeLast(): void {
+    const last = sharedKeywords(shownAssets(state), gettyKeywordsOfAsset).at(-1);
+    if (last === undefined) return;
+    change((metadata) => removed(metadata, [last]), { notice: () => removedNotice(last, shown.length) });
   }
 
   function chip(metadata: AssetMetadata, keyword: string): HTMLElement {

@@ -57,7 +57,16 @@ export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTM
   input.addEventListener('blur', () => {
     if (input.value.trim()) onEnter(input.value);
   });
+  input.addEventListener('paste', pasteList);
   return input;
+}
+
+/** A field of one line would join the lines of a pasted list. */
+export function pasteList(event: ClipboardEvent): void {
+  const text = event.clipboardData?.getData('text/plain').trim() ?? '';
+  if (!/[\r\n]/.test(text)) return;
+  event.preventDefault();
+  document.execCommand('insertText', false, text.replace(/[\r\n]+/g, ', '));
 }
 
 /** Steps among the chips and the field behind them. */

@@ -6,10 +6,11 @@ import { createRendererContext } from '../runtime/create-context.ts';
 import { element } from '../runtime/elements.ts';
 import { watchInspectorEdits } from './inspector-edits.ts';
 
-test('leaving a changed control saves the asset once; untouched and foreign controls save nothing', () => {
+test('leaving a changed text saves the asset once, a ticked box at once; untouched and foreign controls save nothing', () => {
   const title = element('textarea', { id: 'title-input' });
   const language = element('select', { id: 'ai-language' });
-  const panel = element('div', {}, title, language);
+  const generated = element('input', { id: 'ai-generated-input', type: 'checkbox' });
+  const panel = element('div', {}, title, language, generated);
   document.body.replaceChildren(panel);
   const context = createRendererContext({} as WorkspaceApi);
   context.state.assets.items = [{ name: 'sea.jpg' } as AssetRecord];
@@ -27,4 +28,9 @@ test('leaving a changed control saves the asset once; untouched and foreign cont
   leave(title);
 
   expect(saved).toEqual(['sea.jpg']);
+
+  generated.click();
+  expect(saved).toEqual(['sea.jpg', 'sea.jpg']);
+  leave(generated);
+  expect(saved).toHaveLength(2);
 });

@@ -7,6 +7,9 @@ import { activeAsset } from '../state/selected-assets.ts';
 /** Leaving one of these saves the asset; every other control of the panel saves by itself. */
 const SAVED_ON_LEAVING = new Set(FORM_FIELDS.map(({ id }) => id));
 
+/** These have no half-typed state, and what a card says of each agency may follow from them. */
+const SAVED_AT_ONCE = new Set(['editorial-input', 'illustration-input', 'ai-generated-input']);
+
 /**
  * Marks every control of the metadata panel that the user changes (`data-nav-dirty`), and saves the active
  * asset when a marked one is left.
@@ -40,5 +43,9 @@ export function watchInspectorEdits(
   panel.querySelector('#location-input')?.addEventListener('input', () => {
     if (editorial?.checked) metadata.syncEditorialTitle();
   });
-  panel.querySelector('#illustration-input')?.addEventListener('change', saveActiveAsset);
+  panel.addEventListener('change', ({ target }) => {
+    if (!(target instanceof HTMLElement) || !SAVED_AT_ONCE.has(target.id)) return;
+    delete target.dataset.navDirty;
+    saveActiveAsset();
+  });
 }

@@ -84,6 +84,7 @@ export const mediaStrings: TranslationTable = {
   'File name with extension (IMG_1.jpg)': ['Nombre de archivo con extensión (IMG_1.jpg)', 'Bestandsnaam met extensie (IMG_1.jpg)', 'Dateiname mit Endung (IMG_1.jpg)'],
   'File name without extension (IMG_1)': ['Nombre de archivo sin extensión (IMG_1)', 'Bestandsnaam zonder extensie (IMG_1)', 'Dateiname ohne Endung (IMG_1)'],
   'Replace existing values': ['Sustituir valores existentes', 'Bestaande waarden vervangen', 'Vorhandene Werte ersetzen'],
+  only: ['solo', 'alleen', 'nur'],
   'Only fill empty fields': ['Solo rellenar campos vacíos', 'Alleen lege velden invullen', 'Nur leere Felder füllen'],
   'The CSV needs a header row and at least one data row.': ['El CSV necesita una fila de encabezado y al menos una fila de datos.', 'De CSV heeft een koprij en ten minste één gegevensrij nodig.', 'Die CSV benötigt eine Kopfzeile und mindestens eine Datenzeile.'],
   'The CSV contains an unclosed quoted field.': ['El CSV contiene un campo entre comillas sin cerrar.', 'De CSV bevat een niet-afgesloten veld tussen aanhalingstekens.', 'Die CSV enthält ein nicht geschlossenes Feld in Anführungszeichen.'],

@@ -16,6 +16,8 @@ export interface AssetFilter {
   /** Lets every asset pass. */
   isFull(filters: Filters, choices: FilterChoices): boolean;
   reset(filters: Filters, choices: FilterChoices): void;
+  /** Lets only assets with this value pass. */
+  showOnly(filters: Filters, value: string): void;
 }
 
 /** In the order in which they are offered. */
@@ -27,6 +29,9 @@ export const assetFilters: Readonly<Record<FilterKey, AssetFilter>> = {
     reset(filters) {
       filters.filterKinds = new Set(['image', 'video']);
     },
+    showOnly(filters, value) {
+      filters.filterKinds = new Set([value === 'video' ? 'video' : 'image']);
+    },
   },
   type: {
     title: ui('File type'),
@@ -34,6 +39,9 @@ export const assetFilters: Readonly<Record<FilterKey, AssetFilter>> = {
     isFull: ({ filterTypes }) => filterTypes === null,
     reset(filters) {
       filters.filterTypes = null;
+    },
+    showOnly(filters, value) {
+      filters.filterTypes = new Set([value]);
     },
   },
   agency: {
@@ -43,6 +51,9 @@ export const assetFilters: Readonly<Record<FilterKey, AssetFilter>> = {
     reset(filters, { agencyNames }) {
       filters.filterAgencies = new Set(agencyNames);
     },
+    showOnly(filters, value) {
+      filters.filterAgencies = new Set([value]);
+    },
   },
   status: {
     title: ui('Asset status'),
@@ -51,6 +62,9 @@ export const assetFilters: Readonly<Record<FilterKey, AssetFilter>> = {
     reset(filters, { agencyDeliveryStatuses }) {
       filters.filterMetadata = new Set<DeliveryStatus>(agencyDeliveryStatuses);
     },
+    showOnly(filters, value) {
+      filters.filterMetadata = new Set([value as DeliveryStatus]);
+    },
   },
   color: {
     title: ui('Colorgroups'),
@@ -58,6 +72,9 @@ export const assetFilters: Readonly<Record<FilterKey, AssetFilter>> = {
     isFull: ({ filterColorGroups }) => filterColorGroups === null,
     reset(filters) {
       filters.filterColorGroups = null;
+    },
+    showOnly(filters, value) {
+      filters.filterColorGroups = new Set([value]);
     },
   },
 };

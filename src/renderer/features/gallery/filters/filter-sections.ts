@@ -61,6 +61,20 @@ export function sectionBlock({ key, title, entries, summary }: FilterSection, ex
   return block;
 }
 
+/** Beside each entry of a section, where the pointer is: one click unchecks all others. */
+export function addOnlyButtons({ attribute, entries }: FilterSection, showOnly: (value: string) => void): void {
+  if (entries.length < 2) return;
+  for (const entry of entries) {
+    const value = entry.querySelector(`[${attribute}]`)?.getAttribute(attribute) ?? '';
+    // No part of the checkbox's name, and the focus stays where it is.
+    const button = element('button', { type: 'button', className: 'filter-only', 'aria-hidden': 'true' }, ui('only'));
+    button.tabIndex = -1;
+    button.addEventListener('mousedown', (event) => event.preventDefault());
+    button.addEventListener('click', () => showOnly(value));
+    entry.append(button);
+  }
+}
+
 /** Shows an active filter above the gallery; a click removes it. */
 export function filterChip({ title, summary }: FilterSection, remove: () => void): HTMLElement {
   const chip = element(

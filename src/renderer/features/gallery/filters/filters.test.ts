@@ -54,6 +54,20 @@ test('every filter is counted, summed up and removed on its own', () => {
   expect(chips().map(({ title }) => title)).toEqual(['Remove agency filter']);
 });
 
+test('one click shows only one status, kind or type', () => {
+  const { box, chips, names } = open();
+  const only = (attribute: string, value: string) =>
+    box(attribute, value).closest('label')?.querySelector<HTMLElement>('.filter-only')?.click();
+  only('data-type', 'PNG');
+  only('data-metadata', 'Online');
+  expect(chips().map(({ textContent }) => textContent)).toEqual(['File type: PNG×', 'Asset status: Online×']);
+  chips()[1]?.click();
+  expect(names()).toEqual(['b.png']);
+  chips()[0]?.click();
+  only('data-kind', 'video');
+  expect(names()).toEqual(['clip.mp4']);
+});
+
 test('clearing the filters leaves the search', () => {
   const { box, button, chips, clear, names, search } = open();
   search('.jpg');

@@ -2,7 +2,7 @@ import { ui } from '../../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
 import { type AssetFilter, assetFilters } from './asset-filters.ts';
-import { filterChip, readSections, sectionBlock } from './filter-sections.ts';
+import { addOnlyButtons, filterChip, readSections, sectionBlock } from './filter-sections.ts';
 
 /** Folds the Filter popover's lists into sections, and shows every active filter above the gallery. */
 export function initialize({ actions, bindings, state }: WorkspaceContext): void {
@@ -27,6 +27,13 @@ export function initialize({ actions, bindings, state }: WorkspaceContext): void
   function fold(plain: HTMLElement): void {
     const sections = readSections(plain);
     const active = sections.filter(({ isActive }) => isActive);
+    for (const section of sections) {
+      addOnlyButtons(section, (value) => {
+        section.showOnly(state.workspace, value);
+        actions.renderGrid();
+        actions.syncFilterMenu();
+      });
+    }
     const clear = plain.querySelector<HTMLButtonElement>('.asset-clear-filters');
     if (clear) {
       clear.textContent = ui('Clear all');

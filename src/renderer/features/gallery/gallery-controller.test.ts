@@ -202,11 +202,14 @@ test('Searching the photos to revise counts what is found, also when no folder i
   expect(find('#folder-subtitle').textContent).toBe('1 / 3 assets match');
 });
 
-test('A folder that only holds other folders says where the files are', () => {
+test('A folder that only holds other folders leads to them', () => {
   const { context, find, state, search } = openGallery([]);
   state.workspace.currentFolders = [{ name: '2026', path: '/photos/2026', children: [] }];
   context.actions.renderGrid();
-  expect(find('.asset-grid-empty').textContent).toContain('Choose a subfolder on the left');
+  const selectTreeFolder = vi.fn(async () => {});
+  Object.assign(context.bindings, { selectTreeFolder });
+  find('.asset-grid-empty button').click();
+  expect(selectTreeFolder).toHaveBeenCalledWith('/photos/2026', false);
   state.assets.items = photos(1);
   search('nothing has this name');
   expect(find('.asset-grid-empty').textContent).toBe('No assets to display');

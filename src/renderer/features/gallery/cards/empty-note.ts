@@ -1,15 +1,29 @@
+import type { FolderNode } from '../../../../shared/records/folder.ts';
 import { ui } from '../../../../shared/ui.ts';
-import { element } from '../../../runtime/elements.ts';
-import type { WorkspaceState } from '../../../state/workspace-state.ts';
+import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { element, ownWords } from '../../../runtime/elements.ts';
 
-/** Stands in place of the cards. A folder shows its own files only: whose photos lie deeper is told where. */
-export function emptyNote({ assets, workspace }: Pick<WorkspaceState, 'assets' | 'workspace'>): HTMLElement {
+type Context = Pick<WorkspaceContext, 'bindings' | 'state'>;
+
+/** Stands in place of the cards. A folder shows its own files only: whose photos lie deeper leads there. */
+export function emptyNote(context: Context): HTMLElement {
+  const { assets, workspace } = context.state;
   const isOnlyParent = assets.items.length === 0 && !workspace.showingToRevise && workspace.currentFolders.length > 0;
+  if (!isOnlyParent) return element('p', { className: 'asset-grid-empty' }, ui('No assets to display'));
   return element(
-    'p',
+    'div',
     { className: 'asset-grid-empty' },
-    ui('No assets to display'),
-    isOnlyParent && element('br'),
-    isOnlyParent && ui('Choose a subfolder on the left to see its files.'),
+    element('p', {}, ui('There are only folders in here. Choose one to see its files:')),
+    element('div', { className: 'subfolders' }, ...workspace.currentFolders.map((folder) => leadTo(folder, context))),
   );
+}
+
+function leadTo({ name, path }: FolderNode, { bindings, state }: Context): HTMLElement {
+  const { currentDirectory, expandedFolderPaths } = state.workspace;
+  const open = () => {
+    // The tree shows where it leads.
+    if (currentDirectory) expandedFolderPaths.add(currentDirectory);
+    void bindings.selectTreeFolder(path, false);
+  };
+  return element('button', { type: 'button', className: 'button', onclick: open }, ownWords(name));
 }

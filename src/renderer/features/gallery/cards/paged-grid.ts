@@ -54,7 +54,7 @@ export function createPagedGrid(
     } else {
       drawing.renderLightGrid(page);
       if (page.length < visible.length || !state.scan.scanComplete) loadMore.append(page.length);
-      else if (page.length === 0 && isOpen()) deps.grid.append(emptyNote(state));
+      else if (page.length === 0 && isOpen()) deps.grid.append(emptyNote(context));
     }
     showMatches(drawn.matching);
     deps.syncInspectorSelectionUI(state.selection.index, state.selection.indexes);

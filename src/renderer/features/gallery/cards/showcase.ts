@@ -59,7 +59,7 @@ export function createShowcase(
     shown = list;
     if (list.length === 0) {
       stretches.show([]);
-      grid.replaceChildren(emptyNote(state));
+      grid.replaceChildren(emptyNote(context));
       return;
     }
     const active = activeAsset(state) ?? (list[0] as AssetRecord);

@@ -79,7 +79,7 @@ export interface WorkspaceBindings
       'agencyDeliveryStatus' | 'agencyDeliveryStatuses' | 'isAgencyIncluded' | 'filenameRuleIssues' | 'statusReason'
     >,
     Pick<AgencyPanel, 'assetCanUploadToAgency' | 'getSelectedUploadTargets' | 'isDeselected'>,
-    Pick<SelectionController, 'selectAssets'>,
+    Pick<SelectionController, 'selectAssets' | 'commitPendingInspectorEditBeforeAssetNavigation'>,
     UndoableChanges,
     Toasts {
   $: Query;

@@ -11,6 +11,7 @@ function open() {
   const clipboard = {
     get: vi.fn(() => ({ label: 'Price' })),
     copy: vi.fn(async () => {}),
+    copyWords: vi.fn(async () => {}),
     paste: vi.fn(async () => {}),
   };
   page.gallery.renderGrid();
@@ -30,10 +31,10 @@ test('what an asset has can be copied, a price of 0 too', () => {
   const { assets, clipboard, context, items, rightClick } = open();
   rightClick(0);
   const offered = items().filter(({ disabled }) => !disabled);
-  expect(offered.map(({ textContent }) => textContent)).toEqual(['Copy Categories', 'Copy Price']);
-  expect(items()[3]?.title).toBe('No keywords to copy');
+  expect(offered.map(({ textContent }) => textContent)).toEqual(['Copy all words', 'Copy Categories', 'Copy Price']);
+  expect(items()[4]?.title).toBe('No keywords to copy');
   context.extensions.ferlaneMetadataClipboard = clipboard;
-  offered[0]?.click();
+  offered[1]?.click();
   expect(clipboard.copy).toHaveBeenCalledWith(assets[0], ['category', 'category2'], 'Categories');
 });
 

@@ -35,6 +35,13 @@ export function initialize({ extensions, state }: WorkspaceContext): void {
     return [menuItem(ui`Paste ${copied.label}`, paste, 'menu-item strong'), element('hr')];
   }
 
+  function copyWordsItem(asset: AssetRecord): HTMLElement {
+    return menuItem(ui('Copy all words'), () => {
+      menu.close();
+      void extensions.ferlaneMetadataClipboard?.copyWords(asset);
+    });
+  }
+
   function copyItem(asset: AssetRecord, { label, fields }: (typeof COPIES)[number]): HTMLElement {
     const item = menuItem(ui`Copy ${label}`, () => {
       menu.close();
@@ -53,6 +60,8 @@ export function initialize({ extensions, state }: WorkspaceContext): void {
     menu.open([
       ownWords(asset.name, 'thumbnail-metadata-menu-title'),
       ...pasteItem(asset),
+      copyWordsItem(asset),
+      element('hr'),
       ...COPIES.map((copy) => copyItem(asset, copy)),
     ]);
     menu.moveTo({ left: event.clientX, top: event.clientY });

@@ -17,6 +17,9 @@ export interface CopiedMetadata {
 
 export const DELIVERY_DETAILS = ['location', 'category', 'category2', 'price', 'releases', 'shotSpeed'];
 
+/** All that describes a photo, and may describe the next one too. */
+const WORDS = ['title', 'description', 'keywords', 'location', 'category', 'category2'];
+
 const LABELS: Readonly<Record<string, string>> = {
   title: ui('Title'),
   description: ui('Description'),
@@ -49,6 +52,11 @@ export function clipboardText(source: AssetRecord, fields: readonly string[]): s
     .map((field) => (field === 'keywords' ? keywordLines(source) : plainText(source.metadata?.[field])))
     .filter(Boolean)
     .join(', ');
+}
+
+/** What the asset does not have is not copied: pasting must not erase it elsewhere. */
+export function wordFields(source: AssetRecord): string[] {
+  return WORDS.filter((field) => hasText(copiedValue(source, field)));
 }
 
 export function differs(asset: AssetRecord, { fields }: CopiedMetadata): boolean {

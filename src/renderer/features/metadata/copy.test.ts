@@ -84,6 +84,27 @@ it('pastes an editorial title without the caption of its day and place, which ot
   expect(items.map(({ metadata }) => metadata?.title)).toEqual([fair.title, 'Fair', '02-01-2024 - Rome: Fair']);
 });
 
+it('copies all words in one go, erases none that only the target has, and says when nothing changes', async () => {
+  const items = [
+    photo('a.jpg', { title: 'Quay', keywords: ['sea'], category: 'Nature', price: 5 }),
+    photo('b.jpg', { title: 'Old', location: 'Rome' }),
+    photo('c.jpg', { price: 5 }),
+  ];
+  const page = openClipboard(items);
+  await page.clipboard.copyWords(items[0]);
+  await page.clipboard.paste(items);
+  const words = { title: 'Quay', keywords: ['sea'], category: 'Nature' };
+  expect(items[1]?.metadata).toMatchObject({ ...words, location: 'Rome' });
+  expect(items[2]?.metadata).toMatchObject(words);
+  expect(items[1]?.metadata?.price).toBeUndefined();
+
+  const says = () => page.messages.at(-1);
+  await page.clipboard.paste(items);
+  expect(says()).toBe('Nothing to paste: the same values are there already');
+  await page.clipboard.copyWords(photo('d.jpg', { price: 5 }));
+  expect(says()).toBe('d.jpg has no words to copy yet');
+});
+
 it('copies all that a photo has which is still being read', async () => {
   const copyTextToClipboard = vi.fn(async (_?: string) => true);
   const inspectAsset = async () => photo('a.jpg', { location: 'Rome', category: 'Nature' });

@@ -15,10 +15,13 @@ import {
   labelFor,
   overwrites,
   pastePatch,
+  wordFields,
 } from './copied-metadata.ts';
 
 interface MetadataClipboard {
   copy(source: AssetRecord | undefined, fields: readonly string[], label?: string): Promise<void>;
+  /** Title, description, keywords, location and categories, as far as the asset has them. */
+  copyWords(source: AssetRecord | undefined): Promise<void>;
   /** Onto the selection, unless targets are given. */
   paste(targets?: readonly (AssetRecord | undefined)[]): Promise<void>;
   get(): { label: string } | null;
@@ -37,6 +40,7 @@ const NO_COPY = '.keyword-editor, .keyword-suggestions-panel, .keyword-source-su
 export function initialize(context: WorkspaceContext): void {
   const panel = document.getElementById('metadata-panel');
   const detailsButton = document.getElementById('copy-delivery-details');
+  const wordsButton = document.getElementById('copy-all-words');
   const pasteButton = document.getElementById('paste-copied-metadata');
   if (!panel || !detailsButton || !pasteButton) return;
   // Layouts put buttons beside the tabs, outside the panel.
@@ -64,15 +68,37 @@ export function initialize(context: WorkspaceContext): void {
     const field = button?.dataset.copyFieldButton;
     if (!button || button.disabled || target.closest(NO_COPY)) return;
     if (field) copyFromSelection([field]);
+    else if (button === wordsButton) copyWords();
     else if (button === detailsButton) copyFromSelection(DELIVERY_DETAILS, ui('delivery details'));
     else if (button === pasteButton) void clipboard.paste();
   });
   // The field that is being edited keeps the focus.
   inspector.addEventListener('mousedown', (event) => {
     const button = event.target instanceof Element ? event.target.closest<HTMLElement>('button') : null;
-    const isOurs = button?.dataset.copyFieldButton || button === detailsButton || button === pasteButton;
+    const isOurs = button?.dataset.copyFieldButton || [wordsButton, detailsButton, pasteButton].includes(button);
     if (button && isOurs) event.preventDefault();
   });
+
+  document.addEventListener('keydown', (event) => {
+    const action = context.extensions.ferlaneShortcuts?.actionForEvent(event, ['copyWords', 'pasteWords']);
+    const isElsewhere = document.querySelector('dialog[open], .app-shell.page-mode') !== null;
+    if (!action || isElsewhere) return;
+    event.preventDefault();
+    if (action === 'copyWords') copyWords();
+    else pasteWords();
+  });
+
+  /** What has just been typed belongs to them. */
+  function copyWords(): void {
+    context.bindings.commitPendingInspectorEditBeforeAssetNavigation();
+    void clipboard.copyWords(activeAsset(context.state));
+  }
+
+  function pasteWords(): void {
+    context.bindings.commitPendingInspectorEditBeforeAssetNavigation();
+    if (clipboard.get()) void clipboard.paste();
+    else context.bindings.showMoveToast(ui('Nothing has been copied from a photo yet'));
+  }
 }
 
 export function createMetadataClipboard(
@@ -96,26 +122,39 @@ export function createMetadataClipboard(
     return (await extensions.confirmTranslated?.(pasteQuestion(label, count, overwritten))) ?? false;
   }
 
+  async function withDetails(asset: AssetRecord | undefined): Promise<AssetRecord | undefined> {
+    return asset?.detailsLoaded === false ? (await bindings.loadAssetDetails([assetKey(asset)]))[0] : asset;
+  }
+
+  async function take(source: AssetRecord, fields: readonly string[], label: string): Promise<void> {
+    const values = new Map(fields.map((field) => [field, copiedValue(source, field)]));
+    const gettyKeywordMappings = structuredClone(mappingsOf(source.metadata ?? {}));
+    const next: CopiedMetadata = { fields: values, gettyKeywordMappings, sourceName: source.name, label };
+    try {
+      await api.copyTextToClipboard(clipboardText(source, fields));
+    } catch (error) {
+      const reason = errorText(error);
+      bindings.showMoveToast(ui`Could not copy ${label}: ${reason}`);
+      return;
+    }
+    copied = next;
+    onCopied(next);
+    bindings.showMoveToast(ui`Copied ${label} from ${source.name}`);
+  }
+
   return {
     get: () => copied && { label: copied.label },
 
     async copy(asset, fields, label = labelFor(fields)) {
-      if (!asset) return;
-      const [source] = asset.detailsLoaded === false ? await bindings.loadAssetDetails([assetKey(asset)]) : [asset];
-      if (!source) return;
-      const values = new Map(fields.map((field) => [field, copiedValue(source, field)]));
-      const gettyKeywordMappings = structuredClone(mappingsOf(source.metadata ?? {}));
-      const next: CopiedMetadata = { fields: values, gettyKeywordMappings, sourceName: source.name, label };
-      try {
-        await api.copyTextToClipboard(clipboardText(source, fields));
-      } catch (error) {
-        const reason = errorText(error);
-        bindings.showMoveToast(ui`Could not copy ${label}: ${reason}`);
-        return;
-      }
-      copied = next;
-      onCopied(next);
-      bindings.showMoveToast(ui`Copied ${label} from ${source.name}`);
+      const source = await withDetails(asset);
+      if (source) await take(source, fields, label);
+    },
+
+    async copyWords(asset) {
+      const source = await withDetails(asset);
+      const fields = source ? wordFields(source) : [];
+      if (source && fields.length > 0) await take(source, fields, ui('all words'));
+      else if (source) bindings.showMoveToast(ui`${source.name} has no words to copy yet`);
     },
 
     async paste(targets = defaultTargets()) {
@@ -123,8 +162,12 @@ export function createMetadataClipboard(
       if (!pasted) return;
       const keys = [...new Set(targets.flatMap((asset) => (asset ? [assetKey(asset)] : [])))];
       const assets = (await bindings.loadAssetDetails(keys)).filter((asset) => differs(asset, pasted));
+      if (assets.length === 0) {
+        if (keys.length > 0) bindings.showMoveToast(ui('Nothing to paste: the same values are there already'));
+        return;
+      }
       const overwritten = assets.filter((asset) => overwrites(asset, pasted)).length;
-      if (assets.length === 0 || !(await mayPaste(pasted, assets.length, overwritten))) return;
+      if (!(await mayPaste(pasted, assets.length, overwritten))) return;
 
       const changing = bindings.changeAssets(assets.map(assetKey), (asset) => pastePatch(asset, pasted));
       renderAll();

@@ -15,7 +15,7 @@ export function initialize({ actions, bindings }: WorkspaceContext): void {
   const parts = prepareParts();
   const card = document.getElementById('inspector-layout-card');
   if (!parts || !card) return;
-  const { shell, heading, metadataPanel, technicalCard } = parts;
+  const { shell, heading, metadataPanel, technicalCard, copyWords, pasteButton } = parts;
   const steps = createWorkflowSteps(parts, () => actions.renderAgencies());
   heading.after(steps.node);
   const generateLine = element('div', { className: 'inspector-generate-line' });
@@ -41,16 +41,9 @@ export function initialize({ actions, bindings }: WorkspaceContext): void {
     if (isSteps) steps.show('describe');
     if (isSteps) detached?.showSecondLayout();
     else detached?.showFirstLayout();
-    placePasteButton();
+    if (detached && isSteps) heading.querySelector('.asset-heading-actions')?.append(copyWords, pasteButton);
     window.dispatchEvent(new Event('ferlane:inspector-layout-changed'));
     if (isStored) localStorage.setItem(STORAGE_KEY, layout);
-  }
-
-  /** The technical details are drawn anew with each asset. */
-  function placePasteButton(): void {
-    if (!parts?.pasteButton || !detached || shell.dataset.inspectorLayout !== 'ai-workspace') return;
-    const resolution = technicalCard?.querySelector('[data-requirement-field="resolution"]');
-    (resolution ?? parts.copyActions)?.append(parts.pasteButton);
   }
 
   // It has one line at most agencies.
@@ -62,10 +55,6 @@ export function initialize({ actions, bindings }: WorkspaceContext): void {
   window.addEventListener('storage', ({ key, newValue }) => {
     const layout = layoutFrom(newValue);
     if (key === STORAGE_KEY && layout !== shell.dataset.inspectorLayout) apply(layout, false);
-  });
-  actions.extend('renderInspector', (previous) => () => {
-    previous();
-    placePasteButton();
   });
   apply(storedLayout());
 }
@@ -80,10 +69,10 @@ function storedLayout(): Layout {
 
 /** Without a line of its own above the steps, the row that generates stands in the panel. */
 function arrangeSteps(parts: LayoutParts, generateLine: HTMLElement | null, steps: HTMLElement): void {
-  const { generateRow, metadataPanel, pasteButton, copyActions, sourceRow, useGlobal, locationRow } = parts;
+  const { generateRow, metadataPanel, copyWords, pasteButton, copyActions, sourceRow, useGlobal, locationRow } = parts;
   if (generateLine) {
     steps.before(generateLine);
-    generateLine.append(generateRow, ...(pasteButton ? [pasteButton] : []));
+    generateLine.append(generateRow, copyWords, pasteButton);
   } else {
     metadataPanel.append(generateRow);
   }
@@ -100,7 +89,8 @@ function arrangeTabs(parts: LayoutParts, generateLine: HTMLElement): void {
   parts.review.before(generateRow);
   generateLine.remove();
   if (copyActions) generateRow.append(copyActions);
-  if (pasteButton) tabs.append(pasteButton);
+  copyActions?.prepend(parts.copyWords);
+  tabs.append(pasteButton);
   if (sourceRow) useGlobal?.before(sourceRow);
   if (useGlobal) useGlobal.hidden = true;
   locationRow?.classList.remove('workflow-describe');

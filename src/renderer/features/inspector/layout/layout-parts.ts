@@ -14,6 +14,8 @@ export function prepareParts() {
     '#title-input',
     '#description-input',
     '#inspector-layout-card',
+    '#copy-all-words',
+    '#paste-copied-metadata',
   ];
   return needed.every((selector) => document.querySelector(selector)) ? findParts() : null;
 }
@@ -53,7 +55,8 @@ function findParts() {
     aiPanel: find('#ai-settings-panel'),
     technicalCard: document.querySelector<HTMLElement>('.technical-card'),
     copyActions: document.getElementById('metadata-copy-actions'),
-    pasteButton: document.getElementById('paste-copied-metadata'),
+    copyWords: find('#copy-all-words'),
+    pasteButton: find('#paste-copied-metadata'),
     generateRow,
     sourceRow: document.querySelector<HTMLElement>('.ai-source-row'),
     sourceSlot,

@@ -137,6 +137,7 @@ function errorLine(output: string): string {
 function prepareProfile({ profile, keepsSignIns = false }: BrowserOptions): void {
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
   removeForeignLock(profile);
+  if (keepsSignIns) forgetWindows(profile);
   const file = join(profile, 'Default', 'Preferences');
   const preferences = readPreferences(file);
   if (preferences && !(keepsSignIns && preferences.session?.restore_on_startup !== LAST_SESSION)) return;
@@ -144,7 +145,6 @@ function prepareProfile({ profile, keepsSignIns = false }: BrowserOptions): void
   writeFileSync(file, JSON.stringify({ ...(preferences ?? firstPreferences), ...session }), { mode: 0o600 });
 }
 
-/** Without a window at the start, no page comes back: only the cookies stay. */
 const LAST_SESSION = 1;
 
 /** Null when there are none, or the browser could not read them either. */
@@ -162,6 +162,15 @@ const firstPreferences = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
 };
+
+/** They would come back together with the cookies. */
+function forgetWindows(profile: string): void {
+  try {
+    rmSync(join(profile, 'Default', 'Sessions'), { recursive: true, force: true });
+  } catch {
+    // The browser of a program that was killed still holds them.
+  }
+}
 
 /** A lock that names another computer (renamed, or a new container) would keep Chromium from starting. */
 function removeForeignLock(profile: string): void {

@@ -59,8 +59,11 @@ async function movieWith({ ofMovie, words }: FilmTags, file: BoxFile) {
 
 const HEADER_BYTES = 8;
 
-const whole = async (file: BoxFile, { type, start, end }: Box): Promise<Buffer> =>
-  boxOf(type, await file.read(start, end - start));
+async function whole(file: BoxFile, { type, start, end }: Box): Promise<Buffer> {
+  const content = await file.read(start, end - start);
+  if (content.length < end - start) throw new Error(`The film’s description could not be read: ${type}`);
+  return boxOf(type, content);
+}
 
 function boxOf(type: string, content: Buffer): Buffer {
   const header = Buffer.alloc(HEADER_BYTES);

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findBrowser } from '../src/desktop/browser/find-browser.ts';
+import { startBrowser } from '../src/desktop/browser/start-browser.ts';
 import type { PortalProfile } from '../src/desktop/types.ts';
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
@@ -68,6 +69,21 @@ test('a portal stays signed in over a restart, apart from other portals, until i
   const pages = requests.filter((request) => /^\/(one|two|cleared)/.test(request));
   expect(pages).toEqual(['/one session=ann', '/two', '/cleared']);
   await Promise.all([one.close(), two.close()]);
+});
+
+test('the windows of a browser that keeps sign-ins do not come back with them', async () => {
+  const options = { program: findBrowser(), profile: join(folder, 'profile'), flags: [], keepsSignIns: true };
+  const showAlone = async (address: string) => {
+    const { protocol, close } = await startBrowser(options);
+    await protocol.send('Target.createTarget', { url: address, newWindow: true });
+    // Chromium writes down what is open, and opens what was, after a moment.
+    await setTimeout(3000);
+    const { targetInfos } = await protocol.send('Target.getTargets', {});
+    await close();
+    return targetInfos.filter(({ type }) => type === 'page').map((page) => page.url);
+  };
+  expect(await showAlone(url('/first'))).toEqual([url('/first')]);
+  expect(await showAlone(url('/second'))).toEqual([url('/second')]);
 });
 
 test('a hidden page works at full speed, takes files and is shown with its state', async () => {

@@ -87,6 +87,20 @@ test('words typed while the folder still loads are in their files, alone, althou
   expect(readTags('-G1').map(others)).toMatchObject(before.map(others));
 });
 
+test('a title that is still being typed outlives the program', async () => {
+  const { program, page } = await openPhotos(1);
+  await page.locator('.asset-card').first().click();
+  await write(page, '#title-input', 'Old port of Fa');
+  await pause(1200);
+  await page.keyboard.type('ro');
+  await pause(1200);
+  expect(await page.locator('#title-input').inputValue()).toBe('Old port of Faro');
+  endProcess(program.pid, 'SIGKILL');
+  await program.ended;
+  await computer?.openWorkspace();
+  await expect.poll(() => readTags('-XMP:Title')[0]?.Title).toBe('Old port of Faro');
+});
+
 test('changes to many photos show their progress, reach every file, and are taken back', async () => {
   const { page } = await openPhotos(60);
   const keywords = () => [...new Set(readTags('-XMP:Subject').map(({ Subject }) => String(Subject)))].sort();

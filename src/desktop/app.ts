@@ -30,6 +30,8 @@ interface ShellApp extends DesktopApp {
 
 /** A program that cannot finish its shutdown without a browser must not stay behind unseen. */
 const lastMomentsMs = 15_000;
+/** One that fails at once would fail again. */
+const soundBrowserMs = 60_000;
 
 export function createApp(options: AppOptions, dependencies: AppDependencies): ShellApp {
   const { startBrowser, closeBrowsers, onBrowserLost } = dependencies;
@@ -38,6 +40,7 @@ export function createApp(options: AppOptions, dependencies: AppDependencies): S
   const folders = createFolders(() => name);
   let starting: Promise<Browser> | null = null;
   let engine = '';
+  let startedAt = 0;
   let lock: { release(): void } | null = null;
   let isEnding = false;
   let exitCode = 0;
@@ -62,6 +65,7 @@ export function createApp(options: AppOptions, dependencies: AppDependencies): S
     if (crashed) {
       exitCode = 1;
       process.stderr.write(`The browser behind Ferlane’s windows has ended (${reason}). Ferlane closes.\n`);
+      if (performance.now() - startedAt > soundBrowserMs) events.fire('browser-lost');
     }
     setTimeout(() => options.exit(exitCode), lastMomentsMs).unref();
     onBrowserLost();
@@ -69,6 +73,7 @@ export function createApp(options: AppOptions, dependencies: AppDependencies): S
   };
   const start = async () => {
     const browser = await startBrowser();
+    startedAt = performance.now();
     engine = browser.version.replace(/^.*\//, '');
     void browser.ended.then(onEnded);
     return browser;

@@ -30,6 +30,8 @@ export interface AppEvents {
   'second-instance': () => void;
   /** Between the login and the workspace window there may be none for a moment: that does not count. */
   'window-all-closed': () => void;
+  /** The windows' browser has crashed or was killed, after it had worked for a while; the program ends. */
+  'browser-lost': () => void;
   /** `cancel` keeps the program running; call `quit` again when ready. */
   'before-quit': (event: { cancel(): void }) => void;
 }

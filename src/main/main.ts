@@ -9,6 +9,7 @@ import { migrateProfile } from './bootstrap/profile.ts';
 import { createServices } from './bootstrap/services.ts';
 import { createShutdown } from './bootstrap/shutdown.ts';
 import { claimSingleInstance } from './bootstrap/single-instance.ts';
+import { startAgain } from './bootstrap/start-again.ts';
 import { startUp } from './bootstrap/start-up.ts';
 import { showStartUpFailure } from './bootstrap/start-up-failure.ts';
 import { LEGACY_READER_SWITCH, runLegacyReader } from './security/legacy-reader.ts';
@@ -46,6 +47,7 @@ function start({ app, windows }: Desktop): void {
   const ownWindows = () => windows.all().filter(({ isFerlaneWorker }) => !isFerlaneWorker);
   const shutdown = createShutdown(app);
   const { isShuttingDown } = shutdown;
+  app.on('browser-lost', startAgain);
   const instance = claimSingleInstance({
     app,
     isShuttingDown,

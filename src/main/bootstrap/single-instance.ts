@@ -1,5 +1,5 @@
-import { spawn } from 'node:child_process';
 import type { DesktopApp, DesktopWindow } from '../../desktop/types.ts';
+import { startAgain } from './start-again.ts';
 
 interface Dependencies {
   app: Pick<DesktopApp, 'requestSingleInstanceLock' | 'on' | 'quit' | 'focus'>;
@@ -22,7 +22,6 @@ export function claimSingleInstance(dependencies: Dependencies): { primary: bool
   }
   let isReady = false;
   let isPending = false;
-  let startsAgain = false;
 
   const bringForward = () => {
     const windows = getWindows().filter((window) => !window.isDestroyed());
@@ -33,14 +32,8 @@ export function claimSingleInstance(dependencies: Dependencies): { primary: bool
     app.focus();
     window.focus();
   };
-  /** Quitting may take a while, when many files are still to be written. */
-  const startAgain = () => {
-    if (startsAgain) return;
-    startsAgain = true;
-    const options = { detached: true, stdio: 'ignore' } as const;
-    process.once('exit', () => spawn(process.execPath, process.argv.slice(1), options).unref());
-  };
   app.on('second-instance', () => {
+    // Quitting may take a while, when many files are still to be written.
     if (isShuttingDown()) startAgain();
     else if (isReady) bringForward();
     else isPending = true;

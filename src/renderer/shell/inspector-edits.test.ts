@@ -17,6 +17,7 @@ test('leaving a changed text saves the asset once, a ticked box at once; untouch
   const saved: (string | undefined)[] = [];
   watchInspectorEdits(context, panel, {
     saveMetadataForAsset: (asset) => void saved.push(asset?.name),
+    keepTypedWords: () => {},
     syncEditorialTitle: () => {},
   });
   const leave = (control: HTMLElement) => control.dispatchEvent(new Event('focusout', { bubbles: true }));

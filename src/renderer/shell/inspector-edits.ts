@@ -9,6 +9,7 @@ const SAVED_ON_LEAVING = new Set(FORM_FIELDS.map(({ id }) => id));
 
 /** These have no half-typed state, and what a card says of each agency may follow from them. */
 const SAVED_AT_ONCE = new Set(['editorial-input', 'illustration-input', 'ai-generated-input']);
+const TYPING_PAUSE_MS = 800;
 
 /**
  * Marks every control of the metadata panel that the user changes (`data-nav-dirty`), and saves the active
@@ -17,7 +18,7 @@ const SAVED_AT_ONCE = new Set(['editorial-input', 'illustration-input', 'ai-gene
 export function watchInspectorEdits(
   { state }: WorkspaceContext,
   panel: HTMLElement,
-  metadata: Pick<MetadataController, 'saveMetadataForAsset' | 'syncEditorialTitle'>,
+  metadata: Pick<MetadataController, 'saveMetadataForAsset' | 'keepTypedWords' | 'syncEditorialTitle'>,
 ): void {
   const saveActiveAsset = () => {
     const asset: AssetRecord | undefined = activeAsset(state);
@@ -30,6 +31,18 @@ export function watchInspectorEdits(
   };
   document.addEventListener('input', mark, true);
   document.addEventListener('change', mark, true);
+
+  let pause: ReturnType<typeof setTimeout>;
+  panel.addEventListener('input', ({ target }) => {
+    clearTimeout(pause);
+    if (!(target instanceof HTMLElement) || !SAVED_ON_LEAVING.has(target.id)) return;
+    pause = setTimeout(() => {
+      if (document.activeElement !== target || !target.dataset.navDirty) return;
+      metadata.keepTypedWords();
+      // Leaving the field still writes the file.
+      target.dataset.navDirty = 'true';
+    }, TYPING_PAUSE_MS);
+  });
 
   // Bubbling, so that the editor of a selection of many can hold the event back.
   panel.addEventListener('focusout', ({ target }) => {

@@ -14,6 +14,8 @@ export interface ChangedFields {
 export interface StateSaveOptions extends ChangedFields {
   /** Keep the stored values of these fields. */
   preserveMetadataKeys?: string[];
+  /** The user is still typing: the file gets the words a little later. */
+  isTyping?: boolean;
 }
 
 export interface MetadataSaveResult {

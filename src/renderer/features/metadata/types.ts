@@ -102,6 +102,8 @@ export interface MetadataController extends MetadataSaves {
   setInspectorTextField(input: HTMLInputElement | HTMLTextAreaElement, value: unknown): void;
   /** Saves what the form holds for this asset; never fails. */
   saveMetadataForAsset(asset: AssetRecord | undefined): void;
+  /** Stores what stands in the form, without taking it for finished. */
+  keepTypedWords(): void;
   confirmUploadedStatusReset(assets: AssetRecord[], agency: string, target: string): true | Promise<boolean>;
   hydrateAssetDeliveryStates(assets?: AssetRecord[]): void;
   editorialDate(asset: AssetRecord): string;

@@ -36,6 +36,8 @@ interface SaveParts {
 
 export interface AssetSaves
   extends Pick<MetadataSaves, 'persistAssetMetadata' | 'persistAssetState' | 'sendLastSaves'> {
+  /** Into the library alone, while the user goes on typing: a window that crashes loses nothing. */
+  keepTyped(asset: AssetRecord): void;
   /** As `persistAssetMetadata`, without a message: answers the failure, or null. */
   save(asset: AssetRecord, isUndo?: boolean): Promise<SaveFailure | null>;
 }
@@ -102,10 +104,15 @@ export function createAssetSaves(
     onFileWritten(asset);
   }
 
-  async function sendState(asset: AssetRecord, preserveGenerated: boolean): Promise<boolean> {
+  async function sendState(asset: AssetRecord, preserveGenerated: boolean, isTyping = false): Promise<boolean> {
     const sent = preserveGenerated ? null : records.send(asset);
     try {
-      const options = { preserveMetadataKeys: preserveGenerated ? GENERATED_FIELDS : [], before: {}, ...sent };
+      const options = {
+        preserveMetadataKeys: preserveGenerated ? GENERATED_FIELDS : [],
+        before: {},
+        ...sent,
+        ...(isTyping && { isTyping }),
+      };
       const saved = await api.saveAssetState(asset, options);
       if (saved && sent) records.markStored(asset, sent);
       else if (sent) records.markLost(asset, sent);
@@ -159,6 +166,10 @@ export function createAssetSaves(
   return {
     save,
     persistAssetState,
+
+    keepTyped(asset) {
+      if (asset.path && !isGathering && asset.detailsLoaded !== false) void sendState(asset, false, true);
+    },
 
     persistAssetMetadata(asset, options = {}) {
       if (!asset.path) return undefined;

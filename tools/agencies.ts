@@ -19,21 +19,25 @@ interface PlayedAgency {
 }
 
 const FOLDER = resolve('.cache/agencies');
+/** The file server takes this port and the 61 behind it, the web portals take the hundredth. */
 const FIRST_PORT = 2121;
-const PORTALS_PORT = 2443;
+const PORTALS = 100;
 
-const agencies: (() => Promise<PlayedAgency>)[] = [startFileAgency, startWebPortals];
+const agencies: ((firstPort: number) => Promise<PlayedAgency>)[] = [startFileAgency, startWebPortals];
 
-/** Plays the agencies until it is interrupted. Keys and ports stay the same, so that saved logins do too. */
-export async function main(): Promise<number> {
-  for (const port of [FIRST_PORT, FIRST_PORT + 1, PORTALS_PORT]) {
-    if (await isFree(port)) continue;
-    console.error(`Port ${port} is taken by another program: is “npm run agencies” running already?`);
+/** Plays the agencies until it is interrupted: `npm run agencies [-- FIRST_PORT]`. Keys and ports stay the same, so that saved logins do too. */
+export async function main([port]: string[]): Promise<number> {
+  const firstPort = Number(port) || FIRST_PORT;
+  for (const wanted of [firstPort, firstPort + 1, firstPort + PORTALS]) {
+    if (await isFree(wanted)) continue;
+    console.error(
+      `Port ${wanted} is taken by another program: is “npm run agencies” running already? It takes other ports by “npm run agencies -- ${firstPort + 1000}”.`,
+    );
     return 1;
   }
   await mkdir(FOLDER, { recursive: true });
   const played: PlayedAgency[] = [];
-  for (const start of agencies) played.push(await start());
+  for (const start of agencies) played.push(await start(firstPort));
   for (const { description } of played) console.log(`\n${description.join('\n')}`);
 
   const trusted = resolve(FOLDER, 'trusted.pem');
@@ -50,7 +54,7 @@ export async function main(): Promise<number> {
 }
 
 /** Every agency has a login and an inbox of its own; what came in earlier rounds makes room. */
-async function startFileAgency(): Promise<PlayedAgency> {
+async function startFileAgency(firstPort: number): Promise<PlayedAgency> {
   const folder = resolve(FOLDER, 'files');
   const inboxes = resolve(folder, 'files');
   if (existsSync(inboxes) && readdirSync(inboxes, { recursive: true, withFileTypes: true }).some((one) => one.isFile()))
@@ -65,7 +69,7 @@ async function startFileAgency(): Promise<PlayedAgency> {
   }));
   const server = await startFileServer({
     folder,
-    port: FIRST_PORT,
+    port: firstPort,
     inboxes: logins.map(({ username }) => username),
   });
   const { host, ftpPort, sftpPort, password } = server;
@@ -82,10 +86,10 @@ async function startFileAgency(): Promise<PlayedAgency> {
   };
 }
 
-async function startWebPortals(): Promise<PlayedAgency> {
+async function startWebPortals(firstPort: number): Promise<PlayedAgency> {
   const { port, environment, close } = await startTestPortals({
     folder: resolve(FOLDER, 'portals'),
-    port: PORTALS_PORT,
+    port: firstPort + PORTALS,
   });
   return {
     description: [

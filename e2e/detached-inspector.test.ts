@@ -30,6 +30,8 @@ test('the detached inspector follows the gallery and leads it, without an echo',
   await expect.poll(() => name(inspector.page).textContent()).toBe(names[3]);
   expect(await workspace.page.locator('.asset-card.selected').getAttribute('data-asset-name')).toBe(names[3]);
   expect(inspector.calls('notifyAssetSelection')).toEqual([]);
+  await inspector.page.keyboard.type('A quay');
+  expect(await inspector.page.locator('#title-input').inputValue()).toBe('A quay');
 
   await workspace.page
     .locator('.asset-card')

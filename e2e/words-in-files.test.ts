@@ -150,6 +150,22 @@ test('changes to many photos show their progress, reach every file, and are take
   await expect.poll(keywords).toEqual(['kept,added', 'kept,added,copied']);
 });
 
+test('two keys give the words of a photo to all others, with what has just been typed, and Undo takes them back', async () => {
+  const { page } = await openPhotos(3);
+  const titles = () => readTags('-XMP:Title').map(({ Title }) => Title);
+  await page.getByText('3 assets · 3 images').waitFor();
+  await page.locator('.asset-card').first().click();
+  await write(page, '#title-input', 'A quay');
+  await page.keyboard.press('Control+Shift+c');
+  await page.getByText('Copied all words from').waitFor();
+  await page.locator('.asset-card').first().press('Control+a');
+  await page.keyboard.press('Control+Shift+v');
+  await page.locator('.app-confirm-ok').click();
+  await expect.poll(titles).toEqual(['A quay', 'A quay', 'A quay']);
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect.poll(() => titles().filter((title) => title === 'A quay')).toHaveLength(1);
+});
+
 test('what is pasted in the gallery and typed in the inspector window at the same time reaches every file', async () => {
   const { program, page } = await openPhotos(80);
   await page.getByText('80 assets · 80 images').waitFor();

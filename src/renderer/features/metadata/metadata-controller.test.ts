@@ -173,7 +173,7 @@ it('puts the caption in front of an editorial title, and saves both together', (
   page.type('location-input', 'Lyon');
   expect(control('title-input').value).toBe('14-07-2023 - Lyon: Fair');
   page.leave();
-  expect(page.saves[0]?.asset.metadata).toMatchObject({
+  expect(page.saves.at(-1)?.asset.metadata).toMatchObject({
     title: '14-07-2023 - Lyon: Fair',
     editorialPrefix: '14-07-2023 - Lyon: ',
     editorial: true,

@@ -52,7 +52,7 @@ export function holdKeysWhileFollowing(state: WorkspaceState): () => void {
 }
 
 const isCommand = ({ ctrlKey, metaKey }: Press) => ctrlKey || metaKey;
-const isSelectAll = (press: Press) => isCommand(press) && press.key.toLowerCase() === 'a';
+export const isSelectAll = (press: Press) => isCommand(press) && press.key.toLowerCase() === 'a';
 
 /** Text, what corrects it, and the steps themselves. */
 function canPressAgain(press: Press): boolean {

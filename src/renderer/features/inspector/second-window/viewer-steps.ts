@@ -3,6 +3,7 @@ import { assetKey } from '../../../runtime/keys.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
 import { focusItem } from '../../selection/drawn-items.ts';
 import type { SelectionController } from '../../selection/types.ts';
+import { isSelectAll } from './held-keys.ts';
 
 const KEYS = { assetLeft: 'ArrowLeft', assetRight: 'ArrowRight' } as const;
 const ACTIONS = ['assetLeft', 'assetRight'] as const;
@@ -15,6 +16,8 @@ export function connectViewerSteps(
   openActiveAsset: () => void,
 ): void {
   dialog.addEventListener('keydown', (event) => {
+    // It would mark the file's name and the texts of the buttons.
+    if (isSelectAll(event)) event.preventDefault();
     const action = event.target === dialog && extensions.ferlaneShortcuts?.actionForEvent(event, ACTIONS);
     if (!action || !deps.allowAssetArrowNavigation(event)) return;
     event.preventDefault();

@@ -2,6 +2,7 @@
 const FIRST_FIELD = 'title-input';
 const ASSETS = '.asset-card, .showcase-thumb';
 const FIELDS = 'input[id], textarea[id], select[id]';
+const TEXTS = 'input:not([type="checkbox"], [type="range"]), textarea';
 
 interface FieldSteps {
   /** Answers the way back into the field that is being filled, else into the first one. */
@@ -71,4 +72,9 @@ function enterField(id: string): HTMLElement | null {
 /** The first letter replaces it, an arrow key continues it. */
 export function selectText(field: Element | null): void {
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select();
+}
+
+/** Something is typed there that is no word of an asset, such as a search or a file's name. */
+export function isOtherText(target: EventTarget | null): boolean {
+  return target instanceof Element && target.matches(TEXTS) && !target.closest('#metadata-panel, .tab-panel');
 }

@@ -88,6 +88,14 @@ test('plain arrows stay with the text; forwarded ones count whatever the binding
   expect(steps).toEqual(['commit', 'select 1']);
 });
 
+test('in the search the keys step from word to word', () => {
+  open({ selected: 0 });
+  const search = element('input', { type: 'search' });
+  document.body.append(search);
+  search.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', ctrlKey: true, bubbles: true }));
+  expect(steps).toEqual([]);
+});
+
 test('the detached inspector commits its edit, then asks the gallery’s window to move', () => {
   const request = open({ inspectorPopout: true });
   request.mockImplementation((key) => void steps.push(`ask ${key}`));

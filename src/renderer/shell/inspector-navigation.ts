@@ -8,7 +8,7 @@ import {
 } from '../features/selection/drawn-items.ts';
 import type { SelectionController } from '../features/selection/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
-import { connectFieldSteps, selectText } from './field-steps.ts';
+import { connectFieldSteps, isOtherText, selectText } from './field-steps.ts';
 import type { ShortcutId } from './shortcut-definitions.ts';
 
 interface InspectorNavigationDependencies
@@ -66,6 +66,8 @@ function pressedDirection({ extensions }: WorkspaceContext, event: KeyboardEvent
 
 function isBusyElsewhere(event: KeyboardEvent, inspectorPopout: boolean): boolean {
   if (!inspectorPopout && document.querySelector('.app-shell.page-mode')) return true;
+  // There the keys step from word to word, and who types on must not write into the next asset.
+  if (isOtherText(event.target)) return true;
   const isTyping = event.target instanceof Element && event.target.closest(TYPING_PLACES) !== null;
   return isTyping && !event.ctrlKey && !event.metaKey;
 }

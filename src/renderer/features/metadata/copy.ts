@@ -5,6 +5,7 @@ import { ui } from '../../../shared/ui.ts';
 import { errorText } from '../../../shared/values.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
 import { assetKey } from '../../runtime/keys.ts';
+import { isOtherText } from '../../shell/field-steps.ts';
 import { activeAsset, selectedAssets } from '../../state/selected-assets.ts';
 import {
   type CopiedMetadata,
@@ -82,7 +83,7 @@ export function initialize(context: WorkspaceContext): void {
   document.addEventListener('keydown', (event) => {
     const action = context.extensions.ferlaneShortcuts?.actionForEvent(event, ['copyWords', 'pasteWords']);
     const isElsewhere = document.querySelector('dialog[open], .app-shell.page-mode') !== null;
-    if (!action || isElsewhere) return;
+    if (!action || isElsewhere || isOtherText(event.target)) return;
     event.preventDefault();
     if (action === 'copyWords') copyWords();
     else pasteWords();

@@ -13,6 +13,7 @@ import * as generation from './features/generation/generation.ts';
 import * as gettyCreation from './features/generation/getty-creation.ts';
 import * as insightsCard from './features/insights/connection-card.ts';
 import * as credits from './features/inspector/credits/credits.ts';
+import * as formerWords from './features/inspector/former-words.ts';
 import * as inspectorLayout from './features/inspector/layout/inspector-layout.ts';
 import * as photoRepair from './features/inspector/photo-repair.ts';
 import * as resize from './features/inspector/resize.ts';
@@ -58,6 +59,7 @@ const features: { initialize(context: WorkspaceContext): void }[] = [
   technicalRequirements,
   technicalRefresh,
   photoRepair,
+  formerWords,
   displayTexts,
   agencySettings,
   uploadQueue,

@@ -183,6 +183,9 @@ export interface FingerprintOperations {
   /** What tells the scene of a picture from others, by its fingerprint; null when it is not known. */
   getLook(fingerprint: string): Buffer | null;
   saveLook(fingerprint: string, look: Buffer): void;
+  /** The words of a picture that another one has replaced; null when there are none. */
+  getFormerWords(fingerprint: string): AssetMetadata | null;
+  saveFormerWords(fingerprint: string, words: AssetMetadata): void;
   /** Whether different content now lies at a stored path. */
   isAssetReplacement(asset: AssetRecord, fingerprint: string, version?: number): boolean;
   removePathAlias(aliasPath: string): boolean;

@@ -163,6 +163,8 @@ export interface AssetRecord {
   detailsLoaded?: boolean;
   /** New content was found at a path the library knows. */
   replaced?: boolean;
+  /** The words of the picture that had the path before: the user may want them for this one. */
+  former?: AssetMetadata;
   /** Cached listings only: the file was not found. */
   unavailable?: boolean;
 }

@@ -3,6 +3,7 @@ import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { AssetStore, LibraryContext } from '../database/asset-store.ts';
 import { isSameFile } from '../database/path-aliases.ts';
 import type { AssetRow } from '../database/rows.ts';
+import { parseJsonRecord } from '../helpers/json.ts';
 import type { FingerprintCandidate, FingerprintOperations } from '../operations.ts';
 
 type CandidateRow = AssetRow & { fingerprint: string | null; fingerprint_version: number | null };
@@ -36,6 +37,12 @@ export function createFingerprints(
     .pluck();
   const insertLook = db.prepare<[fingerprint: string, look: Buffer]>(
     'INSERT INTO picture_looks (fingerprint, look) VALUES (?, ?) ON CONFLICT DO NOTHING',
+  );
+  const findWords = db
+    .prepare<[fingerprint: string], string>('SELECT words FROM former_words WHERE fingerprint = ?')
+    .pluck();
+  const saveWords = db.prepare<[fingerprint: string, words: string]>(
+    'INSERT OR REPLACE INTO former_words (fingerprint, words) VALUES (?, ?)',
   );
   const insertExclusion = db.prepare<[a: string, b: string, fingerprint: string, now: string]>(`
     INSERT INTO asset_fingerprint_exclusions (path_a, path_b, fingerprint, created_at) VALUES (?, ?, ?, ?)
@@ -82,6 +89,12 @@ export function createFingerprints(
 
     getLook: (fingerprint) => findLook.get(fingerprint) ?? null,
     saveLook: (fingerprint, look) => void insertLook.run(fingerprint, look),
+
+    getFormerWords(fingerprint) {
+      const words = findWords.get(fingerprint);
+      return words ? parseJsonRecord(words) : null;
+    },
+    saveFormerWords: (fingerprint, words) => void saveWords.run(fingerprint, JSON.stringify(words)),
 
     isAssetReplacement(asset, fingerprint, version = 1) {
       const record = store.at(asset.path);

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
@@ -58,7 +59,7 @@ export function createFingerprinter(dependencies: FingerprinterDependencies) {
         if (forceRecompute || !isStored(asset)) {
           await whenScreenIsServed?.();
           const fingerprint = await computeFingerprint(asset).catch(warnOf(asset));
-          if (fingerprint) computed.set(asset.path, fingerprint);
+          if (fingerprint && (forceRecompute || (await isAsFound(asset)))) computed.set(asset.path, fingerprint);
         }
         counter.value += 1;
         scan.events.progress('fingerprinting', Math.min(offset + counter.value, total), total);
@@ -76,6 +77,13 @@ export function createFingerprinter(dependencies: FingerprinterDependencies) {
     );
   }
 }
+
+/** Another picture may have come meanwhile: its fingerprint would give it the record of the one before. */
+const isAsFound = ({ path, size, modified }: AssetRecord): Promise<boolean> =>
+  stat(path).then(
+    (found) => found.size === size && found.mtime.toISOString() === modified,
+    () => false,
+  );
 
 /** Whether a scan has found out if the file is known from another folder. */
 export const isSettled = (library: Library, path: string): boolean =>

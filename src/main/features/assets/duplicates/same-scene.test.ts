@@ -44,3 +44,24 @@ test.each<[string, Sharp, boolean]>([
     if (isSame) expect(fixture.library.changeStatuses(path, again)).toBe(true);
   },
 );
+
+test('the words of a photo whose name another one has taken are offered to that one, and wait for their own', async () => {
+  const path = await fixture.photo('a.jpg', 'red');
+  fixture.tags.set(path, { title: 'Beach' });
+  await fixture.scan();
+  const [record] = fixture.shown() as [AssetRecord];
+  await fixture.metadata.saveAssetState(fixture.caller, { ...record, metadata: { title: 'Beach at dusk' } });
+
+  await fixture.photo('a.jpg', 'blue', 80);
+  fixture.tags.set(path, { title: 'Wedding' });
+  await fixture.scan();
+  const told = fixture.told.flatMap(([name, payload]) => (name === 'onScanAssets' ? payload.assets : []));
+  const former = { title: 'Beach at dusk' };
+  expect(told.find(({ replaced }) => replaced)).toMatchObject({ metadata: { title: 'Wedding' }, former });
+
+  await fixture.photo('a.jpg', 'red');
+  fixture.tags.set(path, { title: 'Beach' });
+  await fixture.scan();
+  expect(fixture.library.readAsset(path)?.metadata).toMatchObject(former);
+  expect(fixture.library.getWordsInside(path)).toMatchObject({ title: 'Beach' });
+});

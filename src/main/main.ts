@@ -47,7 +47,9 @@ function start({ app, windows }: Desktop): void {
   const ownWindows = () => windows.all().filter(({ isFerlaneWorker }) => !isFerlaneWorker);
   const shutdown = createShutdown(app);
   const { isShuttingDown } = shutdown;
-  app.on('browser-lost', startAgain);
+  app.on('browser-lost', () => {
+    if (!isShuttingDown()) startAgain();
+  });
   const instance = claimSingleInstance({
     app,
     isShuttingDown,

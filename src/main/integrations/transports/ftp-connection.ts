@@ -1,5 +1,4 @@
 import { isIP, type Socket } from 'node:net';
-import type { Readable } from 'node:stream';
 import { type Client, enterPassiveModeIPv6, FTPError, type FTPResponse } from 'basic-ftp';
 import { errorCode } from '../../../shared/values.ts';
 import { askAtOnce, GOODBYE } from './ask-at-once.ts';
@@ -165,8 +164,10 @@ function sizeIn(reply: FTPResponse | FTPError): number | null {
   return Number.isNaN(size) ? null : size;
 }
 
-async function store(client: Client, upload: FileUpload, source: Readable): Promise<number> {
+async function store(client: Client, upload: FileUpload, source: UploadSource): Promise<number> {
   const { name, offset, size, onProgress } = upload;
+  // Of a file that is away, the server need not hear.
+  await source.ready;
   let taken = offset;
   // Told to count anew before each file: it counts listings as well.
   client.trackProgress(({ bytesOverall }) => {

@@ -118,7 +118,8 @@ export function createSftpConnection(login: ServerLogin, client: Client, readSou
       await close();
       return written;
     } catch (error) {
-      close().catch(() => {});
+      // Of a file that cannot be read, the server must not take what it has for the whole.
+      if (error instanceof ServerError) close().catch(() => {});
       await chunks.return();
       throw error;
     }

@@ -24,13 +24,18 @@ export class UploadSource extends Readable {
   readonly #chunks: SourceChunks;
   readonly #ahead: ReturnType<SourceChunks['next']>[];
 
-  /** `onFailure` is called before anything is closed because of it. */
+  /** `onFailure` is called before the socket is closed because of it. */
   constructor(upload: FileUpload, readSource: ReadSource, onFailure: () => void) {
     super({ read() {} });
     this.#onFailure = onFailure;
     this.#chunks = readSource(upload, CHUNK_BYTES, () => spare.pop() ?? Buffer.allocUnsafeSlow(CHUNK_BYTES));
     // Read while the server prepares itself.
     this.#ahead = Array.from({ length: AHEAD }, () => this.#read());
+  }
+
+  /** Resolves when there is something to send; rejects when the file cannot be read. */
+  get ready(): Promise<unknown> {
+    return this.#ahead[0] ?? Promise.resolve();
   }
 
   /** The server may have refused before anything was sent. */
@@ -46,8 +51,11 @@ export class UploadSource extends Readable {
         this.push(null);
         this.resume();
       },
-      // The client adds words of its own to what it gets.
-      (error) => this.destroy(this.failure ? new SourceFailure() : error),
+      (error) => {
+        this.#onFailure();
+        // The client adds words of its own to what it gets.
+        this.destroy(this.failure ? new SourceFailure() : error);
+      },
     );
     return socket;
   }
@@ -71,7 +79,6 @@ export class UploadSource extends Readable {
   #read() {
     const reading = this.#chunks.next().catch((error) => {
       this.failure = error;
-      this.#onFailure();
       throw error;
     });
     // Nobody may be waiting yet when it fails.

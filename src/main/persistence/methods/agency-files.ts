@@ -30,7 +30,7 @@ export function createAgencyFiles({ db }: LibraryContext): AgencyFileOperations 
     VALUES (@jobId, @part, @agencyId, @folder, @name, @isDirect, @size, @fingerprint, @state)`);
   const forgetHalves = db.prepare<Record<string, unknown>>(`
     DELETE FROM agency_files
-    WHERE agency_id = @agencyId AND name = @name COLLATE NOCASE AND folder IS @folder AND job_id <> @jobId AND ${IS_HALF}`);
+    WHERE agency_id = @agencyId AND name = @name COLLATE NOCASE AND folder IS @folder AND ${IS_HALF}`);
   const change = db.prepare<[state: string, jobId: number, part: string]>(
     'UPDATE agency_files SET state = ? WHERE job_id = ? AND part = ?',
   );
@@ -54,11 +54,10 @@ export function createAgencyFiles({ db }: LibraryContext): AgencyFileOperations 
     getAgencyFile: (jobId, part) => read.get(jobId, part) ?? null,
     noteAgencyFiles: (files) =>
       inOneCommit(db, () => {
-        for (const file of files) {
-          const row = { ...file, agencyId: agencyId(file.agency) };
-          if (file.isDirect) forgetHalves.run(row);
-          write.run(row);
-        }
+        const rows = files.map((file) => ({ ...file, agencyId: agencyId(file.agency) }));
+        // What others had begun under the same name is written over.
+        if (rows[0]?.isDirect) forgetHalves.run(rows[0]);
+        for (const row of rows) write.run(row);
       }),
     changeAgencyFiles: (jobIds, part, state) =>
       inOneCommit(db, () => {

@@ -165,6 +165,15 @@ it('saves a vector file as an illustration once, when it knows that the file doe
   expect(control('illustration-input')).toMatchObject({ checked: true, disabled: true });
 });
 
+it('keeps the card in step with what is chosen and typed, before the field is left', async () => {
+  const page = openEditor([photo('a.jpg')]);
+  page.select(0);
+  const shown = vi.spyOn(page.deps, 'refreshMetadataGallery');
+  page.type('title-input', 'Fair');
+  await vi.waitFor(() => expect(shown.mock.lastCall?.[0].metadata?.title).toBe('Fair'), { timeout: 5000 });
+  expect(page.saves).toEqual([]);
+});
+
 it('puts the caption in front of an editorial title, and saves both together', () => {
   const page = openEditor([photo('a.jpg', { title: 'Fair' }, { technical: { captured: '2023:07:14' } })]);
   page.select(0);

@@ -116,7 +116,9 @@ export function createMetadataController(context: WorkspaceContext, deps: Metada
 
   function keepTypedWords(): void {
     const edited = isAlone() ? takeForm() : null;
-    if (edited) saves.keepTyped(edited);
+    if (!edited) return;
+    saves.keepTyped(edited);
+    showSaved(edited);
   }
 
   function showDetails(): void {

@@ -14,10 +14,11 @@ const IS_HALF = `state IN ('sending', 'naming') AND is_direct`;
 
 /** Nobody will go on with it. What has a temporary name is kept for as long as the user may still try again. */
 const IS_LEFT = `(
-  job.id IS NULL OR (job.stage = 'failed' AND (
+  job.id IS NULL OR (is_direct AND job.stage = 'waiting' AND job.failure_code = 'folder-away')
+  OR (job.stage = 'failed' AND (
     (is_direct OR state IN ('alone', 'removing'))
       AND NOT (@isRetrying AND job.failure_code IN ('transfer', 'agency-connection') AND job.retry_count < 3)
-    OR job.failure_code = 'source-changed' OR ${IS_SUPERSEDED})))`;
+    OR job.failure_code = 'source-changed' OR ${IS_SUPERSEDED}))) IS TRUE`;
 
 /** What the agencies have, as far as this program has sent it. */
 export function createAgencyFiles({ db }: LibraryContext): AgencyFileOperations {

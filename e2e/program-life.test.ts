@@ -53,7 +53,7 @@ test('a former profile and its passwords are taken over once, the old one stays'
 
 test.each([
   ['a damaged library', 'ferlane.sqlite', 'file is not a database'],
-  ['a profile that the browser cannot use', 'windows', 'EEXIST'],
+  ['a profile that the browser cannot use', 'windows', 'ENOTDIR'],
 ])('%s stops the start with its reason, and stays as it is', async (_, name, reason) => {
   computer = await openComputer();
   const profile = join(computer.home, 'config/Ferlane');

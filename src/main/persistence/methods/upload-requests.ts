@@ -59,7 +59,7 @@ export function createUploadRequests(
     'UPDATE asset_agency_metadata SET upload_note = NULL WHERE asset_id = ? AND agency_id = ?',
   );
   const takeBack = db.prepare<[assetId: string, agencyId: string]>(`
-    UPDATE asset_agency_metadata SET delivery_status = 'To upload'
+    UPDATE asset_agency_metadata SET delivery_status = 'To upload', upload_note = NULL
     WHERE asset_id = ? AND agency_id = ? AND ${IS_MARKED_AS_QUEUED}`);
   const deleteJob = db.prepare<[id: number], { asset_id: string; agency_id: string }>(
     'DELETE FROM upload_jobs WHERE id = ? RETURNING asset_id, agency_id',

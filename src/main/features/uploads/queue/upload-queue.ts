@@ -2,7 +2,6 @@ import type { Stats } from 'node:fs';
 import type { AssetRecord, TechnicalMetadata } from '../../../../shared/records/asset.ts';
 import type { UploadFailureDiagnostic, UploadJob } from '../../../../shared/records/upload.ts';
 import type { UploadLog } from '../../../diagnostics/upload-diagnostics.ts';
-import { internetAvailable } from '../../../integrations/transports/network.ts';
 import type { Transfers } from '../../../integrations/transports/types.ts';
 import type { Caller, WorkspaceGroup } from '../../../ipc/caller.ts';
 import type { PageMessages } from '../../../ipc/page-messages.ts';
@@ -21,6 +20,7 @@ import { createDelivery } from './deliver-upload.ts';
 import { createInternetOutage } from './internet-outage.ts';
 import { createJobRunner } from './job-runner.ts';
 import { createLeftFiles } from './left-files.ts';
+import { createNetworkCheck } from './network-check.ts';
 import type { UploadOutcome } from './outcome-reporter.ts';
 import { createPortalDeliveries } from './portal-delivery.ts';
 import { createItemPreflight } from './preflight-item.ts';
@@ -87,7 +87,12 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
   const awayFolders = createAwayFolders({ getDatabase, news });
   const { broadcastUploadUpdate } = news;
 
-  const outage = createInternetOutage({ internetAvailable, ...dependencies, state, news });
+  const outage = createInternetOutage({
+    internetAvailable: createNetworkCheck(dependencies),
+    ...dependencies,
+    state,
+    news,
+  });
   const sources = createSourceFiles(dependencies);
   const sendFile = createFileSender({ getDatabase, uploadToAgency });
   const clearLeftFiles = createLeftFiles({ ...dependencies, active, news });

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import type { AssetRecord } from '../src/shared/records/asset.ts';
 import { slowLibrary } from './support/slow-library.ts';
 import { openStage, type Stage } from './support/stage.ts';
 
@@ -93,6 +94,43 @@ test('Ctrl+Z brings no words of one photo into the next, and Ctrl+Shift+Z none e
   await fields[0]?.focus();
   await keyboard.press('Control+z');
   expect(await page.locator('#search').inputValue()).toBe('');
+});
+
+test.each([
+  { photos: 3, leave: 'click', field: '#description-input', left: 'Typed later' },
+  { photos: 3, leave: 'Enter', field: '#location-input', left: 'Typed later' },
+  { photos: 1, leave: 'click', field: '#description-input', left: 'its own' },
+])('a late Ctrl+Z leaves $photos photos, left by $leave, no words but those that they had', async (one) => {
+  stage = await openStage();
+  const { page } = stage;
+  const cards = page.locator('.asset-card');
+  const field = page.locator(one.field);
+  await cards.first().click();
+  await expect.poll(() => field.inputValue()).not.toBe('');
+  const own = await field.inputValue();
+  for (let place = 1; place < one.photos; place += 1) await cards.nth(place).click({ modifiers: ['Control'] });
+  await page.clock.install();
+  await field.focus();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('Typed later');
+  if (one.leave === 'Enter') await page.keyboard.press('Enter');
+  else await page.locator('#asset-grid').click({ position: { x: 2, y: 2 } });
+  // The notice with its own Undo is gone.
+  await page.clock.fastForward(11_000);
+  await page.getByRole('button', { name: 'Undo' }).waitFor({ state: 'detached' });
+  for (let step = 0; step < 3; step += 1) await page.keyboard.press('Control+z');
+
+  await cards.nth(5).click();
+  const name = one.field.slice(1).replace('-input', '');
+  const saved = () =>
+    new Map(
+      stage?.calls('saveAssetMetadata').map(([asset]) => {
+        const { path, metadata = {} } = asset as AssetRecord;
+        return [path, metadata[name]];
+      }),
+    );
+  const expected = one.left === 'its own' ? own : one.left;
+  await expect.poll(() => [...saved().values()]).toEqual(Array(one.photos).fill(expected));
 });
 
 test('Ctrl+Z takes back a keyword that several photos have just got', async () => {

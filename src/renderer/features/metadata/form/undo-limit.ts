@@ -56,6 +56,12 @@ export function limitUndo(state: Pick<WorkspaceState, 'assets' | 'selection'>, p
     if (isElsewhere && inputType.startsWith('history')) event.preventDefault();
   });
 
+  // Once many have got what was typed, the text before it is that of none of them. Their editor holds these events back.
+  const forgetTypedForMany = () => {
+    if (state.selection.indexes.size > 1) histories.clear();
+  };
+  for (const type of ['change', 'focusout']) document.addEventListener(type, forgetTypedForMany, true);
+
   panel.addEventListener('input', (event) => {
     const { target } = event;
     if (!event.isTrusted || !isTextControl(target)) return;

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { mkdir, rename, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, rename, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { portalHosts } from '../src/main/configuration.ts';
 import { agencies as knownAgencies } from '../src/shared/agencies/index.ts';
 import { startFileServer } from './agency-servers/file-server.ts';
 import { isFree } from './agency-servers/server-process.ts';
@@ -61,12 +62,19 @@ async function startFileAgency(firstPort: number): Promise<PlayedAgency> {
     await rename(inboxes, resolve(folder, `earlier-${new Date().toISOString().replace(/\D/g, '').slice(0, 14)}`));
   await mkdir(folder, { recursive: true });
   const served = knownAgencies.flatMap(({ name, server, videoServer, loginForm }) =>
-    server && !loginForm?.hasFixedServer ? [{ name, ...server }, ...(videoServer ? [videoServer] : [])] : [],
+    // The others have no field for another server.
+    server && !videoServer && !loginForm?.hasFixedServer ? { name, ...server } : [],
   );
-  const logins = [...served, { name: 'An agency of your own', protocol: 'any protocol' }].map((agency) => ({
+  const logins = [...served, { name: 'An agency of your own', protocol: 'any protocol', folder: '' }].map((agency) => ({
     ...agency,
     username: agency.name.toLowerCase().replace(/[^a-z\d]+/g, '-'),
   }));
+  for (const { username, folder: usual = '' } of logins) {
+    const inbox = resolve(inboxes, username, usual);
+    await mkdir(inbox, { recursive: true });
+    // The server writes as an account of its own.
+    await chmod(inbox, 0o777);
+  }
   const server = await startFileServer({
     folder,
     port: firstPort,
@@ -76,7 +84,7 @@ async function startFileAgency(firstPort: number): Promise<PlayedAgency> {
   const row = (...cells: string[]) => cells.map((cell, place) => cell.padEnd([24, 14, 0][place] ?? 0)).join('');
   return {
     description: [
-      `Enter these in Settings → Agencies, on the agency’s card: server ${host}, password ${password},`,
+      `Enter these on the page “Agency settings”, on the agency’s card: server ${host}, password ${password},`,
       `port ${ftpPort} for FTP and FTPS, port ${sftpPort} for SFTP, and as user name:`,
       ...logins.map(({ name, protocol, username }) => row(`  ${name}`, protocol, username)),
       `Files arrive in ${server.folder}, in a folder for each user name.`,
@@ -95,6 +103,7 @@ async function startWebPortals(firstPort: number): Promise<PlayedAgency> {
     description: [
       'Web portals   Adobe Stock, AmazingAerials and Getty Images',
       `              at Getty Images: user name ${gettyLogin.username}, password ${gettyLogin.password}`,
+      `              AmazingAerials asks for its website address: ${portalHosts(false, environment).amazingAerials.site}`,
       `What arrived  curl --insecure https://127.0.0.1:${port}/control`,
     ],
     environment,

@@ -4,10 +4,11 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { UPLOADED } from '../records/status-reset.ts';
 import { includedFor } from './upload-locks.ts';
 
-/** The agencies that have the asset and would take it once more. */
+/** The agencies that have the asset and would take it once more, without those that the user has left out. */
 export const holdersOf = (context: Pick<WorkspaceContext, 'bindings'>, asset: AssetRecord): string[] =>
   includedFor(context, asset).filter(
     (agency) =>
+      !context.bindings.isDeselected(asset, agency) &&
       UPLOADED.has(context.bindings.agencyDeliveryStatus(asset, agency)) &&
       context.bindings.assetCanUploadToAgency(asset, agency),
   );

@@ -64,7 +64,7 @@ test('Tab leaves the gallery from any photo, comes back to the active one, and r
   expect(await press(page, 'ArrowRight', 'Tab')).toMatch(/^·A·+$/);
   expect(await page.evaluate(() => document.activeElement?.closest('#asset-grid') ?? null)).toBeNull();
   expect(await press(page, 'Shift+Tab', 'ArrowRight')).toMatch(/^··A·+$/);
-  await press(page, 'Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab');
+  await press(page, 'Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab');
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Generate metadata');
 });
 

@@ -32,11 +32,13 @@ export function watchInspectorEdits(
   document.addEventListener('input', mark, true);
   document.addEventListener('change', mark, true);
 
-  let pause: ReturnType<typeof setTimeout>;
+  // The window's own timers end with it.
+  const timers = panel.ownerDocument.defaultView;
+  let pause: number | undefined;
   panel.addEventListener('input', ({ target }) => {
-    clearTimeout(pause);
+    timers?.clearTimeout(pause);
     if (!(target instanceof HTMLElement) || !SAVED_ON_LEAVING.has(target.id)) return;
-    pause = setTimeout(() => {
+    pause = timers?.setTimeout(() => {
       if (document.activeElement !== target || !target.dataset.navDirty) return;
       metadata.keepTypedWords();
       // Leaving the field still writes the file.

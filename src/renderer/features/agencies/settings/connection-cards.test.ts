@@ -71,7 +71,7 @@ test('a saved login is tested without its password, as long as the form names th
 
   type(card, 'Server', 'other.example');
   expect(statusOf(card)).toBe('Credentials changed — test them again before saving');
-  button(card, 'Test credentials').click();
+  card.querySelector('input')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   expect(statusOf(card)).toBe(
     'Enter a password to test new credentials, or use the saved username to test the saved login',
   );

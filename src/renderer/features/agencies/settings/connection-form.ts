@@ -52,6 +52,13 @@ export function actionButton(label: string, onclick: () => void, className = 'bu
   return element('button', { type: 'button', className, onclick }, label);
 }
 
+/** Enter tests a login that cannot be saved yet: the browser itself does nothing while the form's button rests. */
+export function testOnEnter(form: HTMLFormElement, test: HTMLButtonElement, save: HTMLButtonElement): void {
+  form.addEventListener('keydown', ({ key, target }) => {
+    if (key === 'Enter' && target instanceof HTMLInputElement && save.disabled) test.click();
+  });
+}
+
 export function submitButton(label: string): HTMLButtonElement {
   return element('button', { type: 'submit', className: 'button primary', disabled: true }, label);
 }

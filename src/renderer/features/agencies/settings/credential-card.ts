@@ -20,6 +20,7 @@ import {
   portInput,
   serverInput,
   submitButton,
+  testOnEnter,
   usernameInput,
 } from './connection-form.ts';
 import { showStorageUnavailable } from './secure-storage-message.ts';
@@ -114,6 +115,7 @@ export function createCredentialCard(
     server && portField(port, reset),
     actions(test, save, remove),
   );
+  testOnEnter(form, test, save);
   const fitFields = fitCredentialFields(form, username);
 
   const endpoint = () => `${host.value.trim()}\0${port.value}`;

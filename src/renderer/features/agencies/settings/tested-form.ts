@@ -4,7 +4,7 @@ import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import { element } from '../../../runtime/elements.ts';
 import type { StatusLine } from './connection-card.ts';
-import { actionButton, actions, defaultPort, submitButton } from './connection-form.ts';
+import { actionButton, actions, defaultPort, submitButton, testOnEnter } from './connection-form.ts';
 
 interface TestedFormOptions {
   api: Pick<WorkspaceApi, 'testCustomAgency' | 'saveCustomAgency'>;
@@ -32,6 +32,7 @@ export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
   const current = () => JSON.stringify(logins());
 
   const save = submitButton(saveLabel);
+  const test = actionButton(ui('Test connection'), () => void runTest());
   const form = element(
     'form',
     {
@@ -48,12 +49,10 @@ export function createTestedForm(options: TestedFormOptions): HTMLFormElement {
       },
     },
     ...fields,
-    actions(
-      actionButton(ui('Test connection'), () => void runTest()),
-      save,
-      ...moreButtons,
-    ),
+    actions(test, save, ...moreButtons),
   );
+
+  testOnEnter(form, test, save);
 
   function forgetTest(): void {
     tested = '';

@@ -150,3 +150,19 @@ test('Ctrl+Z takes back a keyword that several photos have just got', async () =
   await page.keyboard.press('Control+z');
   await given.waitFor({ state: 'detached' });
 });
+
+test('a card no longer misses the Getty keywords that its photo has just got', async () => {
+  stage = await openStage({ answers: { getGettyKeywordCompletions: () => [] } });
+  const { page } = stage;
+  const card = page.locator('.asset-card').first();
+  const missesThem = async () => /Missing: [^"]*Getty keywords/.test(await card.innerHTML());
+  await card.click();
+  await page.locator('.getty-keywords-toggle').click();
+  await page.locator('.getty-delete-all').click();
+  await expect.poll(missesThem).toBe(true);
+  await page.locator('.getty-keyword-input').focus();
+  await page.keyboard.type('Harbour');
+  await page.keyboard.press('Enter');
+  await page.locator('.getty-keyword-chip', { hasText: 'Harbour' }).waitFor();
+  await expect.poll(missesThem).toBe(false);
+});

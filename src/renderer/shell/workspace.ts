@@ -59,7 +59,7 @@ export function initialize(context: WorkspaceContext): void {
   createViewControls(context, live);
   watchGalleryWidth(live, createRowRegrouper({ grid: page.grid, regroup: () => actions.renderGrid() }));
   watchInspectorEdits(context, page.metadataPanel, live);
-  limitUndo(context.state, page.metadataPanel);
+  limitUndo(context.state, page.inspector);
   connectInspectorNavigation(context, live);
   returnFocusToButtons();
   connectInspectorTabs(page.inspector, () => actions.renderAgencies());

@@ -12,7 +12,8 @@ export interface GalleryController {
   prioritizeThumbnailQueue(): void;
   observeThumbnail(image: HTMLImageElement, asset: AssetRecord, card: HTMLElement): void;
   scheduleVisiblePreviewUpgrade(): void;
-  refreshMetadataGallery(asset: AssetRecord): void;
+  /** `isDefault`: filled in by the program, so the user may still be working on another one. */
+  refreshMetadataGallery(asset: AssetRecord, isDefault?: boolean): void;
 
   /** A card's footer for the current view. */
   renderCardDelivery(asset: AssetRecord): Node;

@@ -21,6 +21,8 @@ interface Parts {
   save: AssetSaves['save'];
   saveInLibrary: AssetSaves['persistAssetState'];
   progress: SaveProgress;
+  /** What is drawn of the asset has to follow. */
+  onChanged(asset: AssetRecord, isDefault: boolean): void;
   showMessage(message: string, durationMs: number): void;
 }
 
@@ -28,7 +30,7 @@ type Applied = { before: MetadataPatch; after: MetadataPatch };
 
 /** Changes and saves many assets: each one's current record, with its details, in slices. */
 export function createAssetChanges(parts: Parts) {
-  const { records, details, findAsset, save, saveInLibrary, progress, showMessage } = parts;
+  const { records, details, findAsset, save, saveInLibrary, progress, onChanged, showMessage } = parts;
   /** Changes of assets whose details are still being read. */
   const waiting = new Set<() => void>();
 
@@ -65,6 +67,7 @@ export function createAssetChanges(parts: Parts) {
       const after = records.edit(asset, (current) => change(current, key), moment, isDefault);
       if (!after) return false;
       applied.set(assetKey(asset), { before: valuesBefore(before, after), after });
+      onChanged(asset, isDefault);
       return true;
     }
 

@@ -49,6 +49,7 @@ function stage(items: AssetRecord[], inLibrary: AssetRecord[] = []) {
     save: saves.save,
     saveInLibrary: saves.persistAssetState,
     progress,
+    onChanged: () => {},
     showMessage: showMoveToast,
   });
   const answerAll = (result: MetadataSaveResult = { ok: true }) => {

@@ -121,9 +121,9 @@ export function createPagedGrid(
   }
 
   /** Gathers the changes of a moment into one pass over what is drawn. */
-  function refreshMetadataGallery(asset: AssetRecord): void {
+  function refreshMetadataGallery(asset: AssetRecord, isDefault = false): void {
     changed.add(cardKey(asset));
-    takeUpOffer(state, asset);
+    if (!isDefault) takeUpOffer(state, asset);
     refreshSoon();
   }
 

@@ -162,6 +162,7 @@ export interface FingerprintCandidate {
   path: string;
   name: string;
   size: number;
+  extension: string;
   media_kind: 'photo' | 'video';
   duration_seconds: number | null;
   fingerprint: string | null;
@@ -172,8 +173,8 @@ export interface FingerprintCandidate {
 export interface FingerprintOperations {
   /** Files of its name in other folders. */
   findFingerprintCandidates(asset: AssetRecord): FingerprintCandidate[];
-  /** Files of its kind with the same picture, whatever their names, places and words. */
-  findSamePictures(asset: AssetRecord, fingerprint: string): FingerprintCandidate[];
+  /** Files with this picture, whatever their kinds, names, places and words. */
+  findPictures(fingerprint: string): FingerprintCandidate[];
   getStoredFingerprint(sourcePath: string): StoredFingerprint | null;
   /**
    * Until a scan has settled whether the file is known from another folder, its fingerprint is stored with an

@@ -27,10 +27,10 @@ export function createFingerprints(
     FROM assets LEFT JOIN asset_fingerprints ON asset_id = id
     WHERE assets.file_size_bytes = @size AND original_filename = @name COLLATE NOCASE AND +media_kind = @kind
       AND pixel_width = @width AND pixel_height = @height`);
-  const findSamePicture = db.prepare<{ path: string; fingerprint: string; extension: string }, CandidateRow>(`
+  const findPicture = db.prepare<[fingerprint: string], CandidateRow>(`
     SELECT assets.*, fingerprint, version AS fingerprint_version
     FROM asset_fingerprints JOIN assets ON id = asset_id
-    WHERE fingerprint = @fingerprint AND extension = @extension AND source_path <> @path
+    WHERE fingerprint = ?
     ORDER BY scanned_at DESC`);
   const findLook = db
     .prepare<[fingerprint: string], Buffer>('SELECT look FROM picture_looks WHERE fingerprint = ?')
@@ -62,11 +62,7 @@ export function createFingerprints(
       return rows.filter((row) => isElsewhere(row, asset) && hasSameLength(row, asset)).map(candidate);
     },
 
-    findSamePictures({ path, type, size, isVideo }, fingerprint) {
-      const rows = findSamePicture.all({ path, fingerprint, extension: type });
-      // Many films begin with the same black frame.
-      return rows.filter((row) => !isVideo || row.file_size_bytes === size).map(candidate);
-    },
+    findPictures: (fingerprint) => findPicture.all(fingerprint).map(candidate),
 
     getStoredFingerprint(sourcePath) {
       const record = store.at(sourcePath);

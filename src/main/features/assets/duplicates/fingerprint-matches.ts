@@ -12,12 +12,16 @@ interface MatchDependencies {
   readVideoTechnicalMetadata: MediaReaders['readVideoTechnicalMetadata'];
 }
 
-/** Finds the stored records that hold the same content as a scanned file. */
+/** Finds the stored records that hold the same content as a scanned file; `moved` are those of `findMovedPictures`. */
 export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTechnicalMetadata }: MatchDependencies) {
-  return async (record: AssetRecord, fingerprint: string): Promise<FingerprintCandidate[]> => {
+  return async (
+    record: AssetRecord,
+    fingerprint: string,
+    moved: readonly FingerprintCandidate[],
+  ): Promise<FingerprintCandidate[]> => {
     const library = getDatabase();
     const matches: FingerprintCandidate[] = [];
-    for (const candidate of library ? await findCandidates(library, record, fingerprint) : []) {
+    for (const candidate of library ? findCandidates(library, record, fingerprint, moved) : []) {
       if (!library || (record.isVideo && !(await hasSameLength(record, candidate)))) continue;
       const isSame = (await currentFingerprint(candidate, library)) === fingerprint;
       const isKnownDistinct = isSame && library.isFingerprintPairDistinct(candidate.path, record.path, fingerprint);
@@ -25,20 +29,6 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
     }
     return matches;
   };
-
-  /** First those that have left their places: the file may also have got another name and other words. */
-  async function findCandidates(
-    library: Library,
-    record: AssetRecord,
-    fingerprint: string,
-  ): Promise<FingerprintCandidate[]> {
-    const moved: FingerprintCandidate[] = [];
-    for (const candidate of library.findSamePictures(record, fingerprint)) {
-      if (await hasMovedAway(candidate.path)) moved.push(candidate);
-    }
-    const isMoved = new Set(moved.map(({ id }) => id));
-    return [...moved, ...library.findFingerprintCandidates(record).filter(({ id }) => !isMoved.has(id))];
-  }
 
   /** The library has compared the lengths that it knows. */
   async function hasSameLength(
@@ -60,3 +50,32 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
     return fingerprint;
   }
 }
+
+/**
+ * The records with one of these pictures whose files have left their places. They are looked for together: a folder can
+ * hold hundreds of copies, and each look at the disk waits for the photos that are being read.
+ */
+export async function findMovedPictures(
+  library: Library,
+  fingerprints: Iterable<string>,
+): Promise<FingerprintCandidate[]> {
+  const pictures = [...new Set(fingerprints)].flatMap((fingerprint) => library.findPictures(fingerprint));
+  const areAway = await Promise.all(pictures.map(({ path }) => hasMovedAway(path)));
+  return pictures.filter((_, place) => areAway[place]);
+}
+
+/** First those that have left their places: the file may also have got another name and other words. */
+function findCandidates(
+  library: Library,
+  record: AssetRecord,
+  fingerprint: string,
+  moved: readonly FingerprintCandidate[],
+): FingerprintCandidate[] {
+  const same = moved.filter((candidate) => candidate.fingerprint === fingerprint && isOfItsKind(candidate, record));
+  const isMoved = new Set(same.map(({ id }) => id));
+  return [...same, ...library.findFingerprintCandidates(record).filter(({ id }) => !isMoved.has(id))];
+}
+
+/** Many films begin with the same black frame. */
+const isOfItsKind = (candidate: FingerprintCandidate, { path, type, size, isVideo }: AssetRecord): boolean =>
+  candidate.path !== path && candidate.extension === type && (!isVideo || candidate.size === size);

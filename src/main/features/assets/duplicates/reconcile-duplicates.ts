@@ -6,6 +6,7 @@ import { hasMovedAway } from '../../../platform/moved-away.ts';
 import { writtenFields } from '../../metadata/written-tags.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
+import { type createMatchSearch, findMovedPictures } from './fingerprint-matches.ts';
 import type { Fingerprints } from './fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 import {
@@ -19,7 +20,7 @@ import {
 
 interface ReconciliationDependencies {
   getDatabase: GetDatabase;
-  matchingFingerprintCandidates(record: AssetRecord, fingerprint: string): Promise<FingerprintCandidate[]>;
+  matchingFingerprintCandidates: ReturnType<typeof createMatchSearch>;
   chooseDuplicateMetadataOption(
     record: AssetRecord,
     existingPath: string,
@@ -48,11 +49,13 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     const library = getDatabase();
     if (!library) return;
     const all: Match[] = [];
+    const sought = records.map(({ path }) => fingerprints.get(path)).filter((fingerprint) => fingerprint !== undefined);
+    const moved = await findMovedPictures(library, sought);
     for (const record of records) {
       if (scan.isCancelled()) return;
       const fingerprint = fingerprints.get(record.path);
       if (!fingerprint) continue;
-      all.push({ record, fingerprint, candidates: await matchingFingerprintCandidates(record, fingerprint) });
+      all.push({ record, fingerprint, candidates: await matchingFingerprintCandidates(record, fingerprint, moved) });
     }
     const matches = all.filter(({ candidates }) => candidates.length > 0);
     library.inOneCommit(() => {

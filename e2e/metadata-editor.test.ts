@@ -133,6 +133,30 @@ test.each([
   await expect.poll(() => [...saved().values()]).toEqual(Array(one.photos).fill(expected));
 });
 
+test('Ctrl+Z does not empty a title that had not been read when it was typed over', async () => {
+  const { answers, folder, stored } = slowLibrary(3);
+  let read = () => {};
+  const reading = new Promise<void>((resolve) => {
+    read = resolve;
+  });
+  const inspectAsset: typeof answers.inspectAsset = async (...asked) => {
+    await reading;
+    return answers.inspectAsset?.(...asked) ?? null;
+  };
+  stage = await openStage({ answers: { ...answers, inspectAsset } });
+  const { page } = stage;
+  await page.locator('.asset-card').first().click();
+  const name = await page.locator('#asset-name').textContent();
+  await page.locator('#title-input').focus();
+  await page.keyboard.type('Typed');
+  read();
+  await expect.poll(() => page.locator('#location-input').inputValue()).not.toBe('');
+  await page.keyboard.type(' early');
+  for (let step = 0; step < 3; step += 1) await page.keyboard.press('Control+z');
+  await page.locator('.asset-card').last().click();
+  await expect.poll(() => stored.get(`${folder}/${name}`)?.title).toBe('Typed');
+});
+
 test('Ctrl+Z takes back a keyword that several photos have just got', async () => {
   stage = await openStage();
   const { page } = stage;

@@ -7,6 +7,8 @@ type TextControl = HTMLInputElement | HTMLTextAreaElement;
 /** What was typed into a control for one asset, or for one selection of many. */
 interface Typing {
   asset: AssetRecord | undefined;
+  /** Until its details are read, fields are empty that may hold words in its file. */
+  isRead: boolean;
   selected: number;
   /** The control's text before it. */
   before: string;
@@ -27,11 +29,15 @@ export function limitUndo(state: Pick<WorkspaceState, 'assets' | 'selection'>, p
   const histories = new Map<TextControl, History>();
   let before = '';
 
-  const current = () => ({ asset: activeAsset(state), selected: state.selection.indexes.size });
-  const isForCurrent = (typing: Typing | undefined) => {
-    const { asset, selected } = current();
-    return typing?.asset === asset && typing?.selected === selected;
-  };
+  function current(): Omit<Typing, 'before'> {
+    const asset = activeAsset(state);
+    return { asset, isRead: asset?.detailsLoaded !== false, selected: state.selection.indexes.size };
+  }
+
+  function isForCurrent(typing: Typing | undefined): boolean {
+    const { asset, isRead, selected } = current();
+    return typing?.asset === asset && typing?.isRead === isRead && typing.selected === selected;
+  }
 
   function historyOf(control: TextControl): History {
     const history = histories.get(control) ?? { done: [], undone: [], text: control.value };

@@ -33,7 +33,7 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
   }
 
   /** Only the last change can be undone: its toast takes the place of the one before. */
-  function showUndoToast(message: string, undo: () => Promise<unknown>, durationMs = UNDO_MS): void {
+  function showUndoToast(message: string, undo: () => Promise<unknown>, durationMs?: number): void {
     removeUndoToast();
     const button = element('button', { type: 'button', className: 'button', onclick: () => void run() }, ui('Undo'));
     const toast = element('div', { className: 'undo-toast', role: 'status' }, element('span', {}, message), button);
@@ -42,7 +42,13 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
       forgetKey();
       toast.remove();
     };
-    let timer = setTimeout(remove, durationMs);
+    /** Many photos take longer to be written: until then the user does not see what the change has done. */
+    const removeOnceDone = () => {
+      const isSaving = document.querySelector('.save-progress:not([hidden])') !== null;
+      if (isSaving && durationMs === undefined) timer = setTimeout(removeOnceDone, UNDO_MS);
+      else remove();
+    };
+    let timer = setTimeout(removeOnceDone, durationMs ?? UNDO_MS);
     removeUndoToast = () => {
       clearTimeout(timer);
       remove();
@@ -59,7 +65,7 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
         console.warn('Unable to undo:', error);
         showMoveToast(ui('This could not be undone.'));
         button.disabled = false;
-        timer = setTimeout(remove, durationMs);
+        timer = setTimeout(removeOnceDone, durationMs ?? UNDO_MS);
       }
     }
   }

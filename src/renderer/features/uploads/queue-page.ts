@@ -52,6 +52,7 @@ function createPage(context: WorkspaceContext): void {
   let latestRefresh = 0;
   let lastRead: QueueReading = { jobs: [], withoutJob: [], finishedCount: 0 };
   let restUntil = 0;
+  let readings = 0;
 
   // What becomes known of files and agencies changes only how the last reading is shown.
   const redraw = coalesced(() => {
@@ -145,6 +146,7 @@ function createPage(context: WorkspaceContext): void {
     latestRefresh += 1;
     const own = latestRefresh;
     const started = performance.now();
+    readings += 1;
     try {
       const reading = await readQueue();
       const drawHistory = await history.read(reading.finishedCount);
@@ -156,13 +158,15 @@ function createPage(context: WorkspaceContext): void {
       console.warn('Unable to load upload queue:', error);
       if (own === latestRefresh) waiting.show(emptyText(ui('Could not load delivery statuses.')));
     } finally {
+      readings -= 1;
       const now = performance.now();
       restUntil = now + (now - started) * REST_FACTOR;
     }
   }
 
+  /** A reading that takes longer than the interval is not overtaken by the next one: nothing would ever be shown. */
   const refreshIfShown = () => {
-    if (!page.hidden && performance.now() >= restUntil) void refresh();
+    if (!page.hidden && readings === 0 && performance.now() >= restUntil) void refresh();
   };
 
   function draw({ jobs, withoutJob, finishedCount }: QueueReading): void {

@@ -1,6 +1,7 @@
 import {
   copyFileSync,
   existsSync,
+  mkdirSync,
   readdirSync,
   readFileSync,
   statSync,
@@ -258,4 +259,13 @@ test.each([
   await expect(write(file, { title: 'touch /tmp/x' })).rejects.toThrow(/temporary file/i);
   expect(existsSync(startFile)).toBe(false);
   expect(readFileSync(file)).toEqual(before);
+});
+
+test('nothing is written through a link in a folder that has the name of the unfinished file', async () => {
+  const file = await makePicture(folder, 'jetty.jpg');
+  const startFile = join(folder, 'start file');
+  mkdirSync(`${file}_exiftool_tmp`);
+  symlinkSync(startFile, join(`${file}_exiftool_tmp`, 'jetty.jpg'));
+  await expect(write(file, { title: 'touch /tmp/x' })).rejects.toThrow(/temporary file/i);
+  expect(existsSync(startFile)).toBe(false);
 });

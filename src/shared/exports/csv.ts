@@ -81,17 +81,17 @@ export function quotedWhereNeeded(text: string): string {
   return /[",\r\n]/.test(text) ? quoted(text) : text;
 }
 
-/** What a spreadsheet would run when it opens the file; a number stays one. */
-const FORMULA = /^(?!\+[\d.,]+$)[\s']*[=+@]/;
+/**
+ * Where a spreadsheet would begin to run something as it opens the file; a number stays one. Some take a semicolon for
+ * the end of a cell.
+ */
+const FORMULA = /(^|[;\t\r\n])(?!\+[\d.,]+$)(?=[\s']*[=+@])/g;
+const MARKED_FORMULA = /(^|[;\t\r\n])'(?!\+[\d.,]+$)(?=[\s']*[=+@])/g;
 
 /** For files that people open: an apostrophe makes a formula plain text. `importedText` takes it away again. */
-export function exportedCell(text: string): string {
-  return quoted(FORMULA.test(text) ? `'${text}` : text);
-}
+export const exportedCell = (text: string): string => quoted(text.replace(FORMULA, "$1'"));
 
-export function importedText(cell: string): string {
-  return cell.startsWith("'") && FORMULA.test(cell.slice(1)) ? cell.slice(1) : cell;
-}
+export const importedText = (cell: string): string => cell.replace(MARKED_FORMULA, '$1');
 
 export function keywordsOf(asset: CsvAsset, separator = ','): string {
   return itemsOf(asset.metadata?.keywords).join(separator);

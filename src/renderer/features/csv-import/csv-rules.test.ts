@@ -62,6 +62,11 @@ test('a spreadsheet finds no formula in an exported file, and importing it gives
     expect(content).toContain(formulas.includes(title) ? `,"'${shown}",` : `,"${shown}",`);
     expect(parseCsv(content).rows[1]?.[1]).toBe(title);
   }
+  for (const title of ['A beach;=cmd()', "Sea;\n '@SUM(1)", 'Sea\n\n+1+1; + 1']) {
+    const [{ content = '' } = {}] = agencyCsvs('Pond5', [{ name: 'a.jpg', metadata: { title } }]).files;
+    expect(content).not.toMatch(/[;\n]\s*[=+@]/);
+    expect(parseCsv(content).rows[1]?.[1]).toBe(title);
+  }
 });
 
 test('files from Excel keep their accented letters', () => {

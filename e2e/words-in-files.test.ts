@@ -105,6 +105,11 @@ test('changes to many photos show their progress, reach every file, and are take
   const { page } = await openPhotos(60);
   const keywords = () => [...new Set(readTags('-XMP:Subject').map(({ Subject }) => String(Subject)))].sort();
   const texts = () => [...new Set(readTags('-XMP:Description').map(({ Description }) => Description))].sort();
+  /** Undo is on offer for a while after that. */
+  const allWritten = async () => {
+    await page.locator('#save-progress-text').waitFor();
+    await page.locator('#save-progress-text').waitFor({ state: 'hidden', timeout: 120_000 });
+  };
   const card = (place: number) => page.locator('.asset-card').nth(place);
   const selectAll = async () => {
     await card(0).click();
@@ -133,6 +138,7 @@ test('changes to many photos show their progress, reach every file, and are take
   await page.getByRole('menuitem', { name: 'Copy Description' }).click();
   await selectAll();
   await page.locator('#paste-copied-metadata').click();
+  await allWritten();
   await expect.poll(texts).toEqual(['Written meanwhile']);
   await page.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(texts).toEqual(['Written meanwhile', undefined]);
@@ -145,6 +151,7 @@ test('changes to many photos show their progress, reach every file, and are take
   await page.locator('#paste-copied-metadata').click();
   await page.getByText('This will replace existing values on 59 assets.').waitFor();
   await page.locator('.app-confirm-ok').click();
+  await allWritten();
   await expect.poll(keywords).toEqual(['kept,added,copied']);
   await page.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(keywords).toEqual(['kept,added', 'kept,added,copied']);

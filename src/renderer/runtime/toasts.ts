@@ -4,6 +4,7 @@ import { element } from './elements.ts';
 
 const NOTICE_MS = 3_200;
 const UNDO_MS = 10_000;
+const STEP_MS = 500;
 const REPORT_MS = 8_000;
 const GAP = 8;
 
@@ -42,13 +43,15 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
       forgetKey();
       toast.remove();
     };
-    /** Many photos take longer to be written: until then the user does not see what the change has done. */
-    const removeOnceDone = () => {
-      const isSaving = document.querySelector('.save-progress:not([hidden])') !== null;
-      if (isSaving && durationMs === undefined) timer = setTimeout(removeOnceDone, UNDO_MS);
-      else remove();
+    let restMs = durationMs ?? UNDO_MS;
+    /** Many photos take longer to be written: the time counts from when the user can see what the change has done. */
+    const countDown = () => {
+      const isSaving = document.querySelector('.save-progress:not([hidden]) > #save-progress-text') !== null;
+      restMs = isSaving && durationMs === undefined ? UNDO_MS : restMs - STEP_MS;
+      if (restMs <= 0) remove();
+      else timer = setTimeout(countDown, STEP_MS);
     };
-    let timer = setTimeout(removeOnceDone, durationMs ?? UNDO_MS);
+    let timer = setTimeout(countDown, STEP_MS);
     removeUndoToast = () => {
       clearTimeout(timer);
       remove();
@@ -65,7 +68,8 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
         console.warn('Unable to undo:', error);
         showMoveToast(ui('This could not be undone.'));
         button.disabled = false;
-        timer = setTimeout(removeOnceDone, durationMs ?? UNDO_MS);
+        restMs = durationMs ?? UNDO_MS;
+        timer = setTimeout(countDown, STEP_MS);
       }
     }
   }

@@ -32,14 +32,13 @@ export function watchInspectorEdits(
   document.addEventListener('input', mark, true);
   document.addEventListener('change', mark, true);
 
-  // The window's own timers end with it.
-  const timers = panel.ownerDocument.defaultView;
-  let pause: number | undefined;
+  let pause: ReturnType<typeof setTimeout>;
   panel.addEventListener('input', ({ target }) => {
-    timers?.clearTimeout(pause);
+    clearTimeout(pause);
     if (!(target instanceof HTMLElement) || !SAVED_ON_LEAVING.has(target.id)) return;
-    pause = timers?.setTimeout(() => {
-      if (document.activeElement !== target || !target.dataset.navDirty) return;
+    pause = setTimeout(() => {
+      // The page may have ended meanwhile.
+      if (globalThis.document?.activeElement !== target || !target.dataset.navDirty) return;
       metadata.keepTypedWords();
       // Leaving the field still writes the file.
       target.dataset.navDirty = 'true';

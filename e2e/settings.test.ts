@@ -75,9 +75,11 @@ test('words from a spreadsheet take none away, whatever is read, open or killed 
   await page.locator('.asset-card').first().waitFor();
   await page.locator('#detach-inspector').click();
   const inspector = await program.page('inspector=1');
+  const shownTitle = () => inspector.locator('#title-input').inputValue();
+  await expect.poll(shownTitle).toBe('Old');
   await importWords(page);
   await expect.poll(() => tagsOf('XMP:Title').filter((title) => title.startsWith('Küste')).length).toBeGreaterThan(5);
-  expect(await inspector.locator('#title-input').inputValue()).not.toBe('');
+  expect(await shownTitle()).not.toBe('');
   endProcess(program.pid, 'SIGKILL');
   await program.ended;
   expect(new Set(tagsOf('XMP:Description'))).toEqual(new Set(['Kept']));

@@ -113,6 +113,17 @@ test('a label leads to its own field, the Tab key from field to field, and an ar
     await page.keyboard.press('Tab');
     expect(await focused()).toBe(id);
   }
+  await page.locator('#title-input').focus();
+  for (const [key, id] of [
+    ['Tab', 'description-input'],
+    ['Tab', 'keyword-entry-input'],
+    ['Shift+Tab', 'description-input'],
+    ['Tab', 'keyword-entry-input'],
+    ['Tab', 'category-input'],
+  ] as const) {
+    await page.keyboard.press(key);
+    expect(await focused()).toBe(id);
+  }
   const keywords = page.locator('.keyword');
   const count = await keywords.count();
   await page.locator('#keyword-entry-input').focus();

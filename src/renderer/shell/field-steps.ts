@@ -1,5 +1,8 @@
 /** Where writing begins. */
 const FIRST_FIELD = 'title-input';
+/** From the last of the texts one Tab leads to the keywords, past the choices between them. */
+const LAST_TEXT = 'description-input';
+const KEYWORDS = 'keyword-entry-input';
 const ASSETS = '.asset-card, .showcase-thumb';
 const FIELDS = 'input[id], textarea[id], select[id]';
 const TEXTS = 'input:not([type="checkbox"], [type="range"]), textarea';
@@ -47,6 +50,7 @@ export function connectFieldSteps(grid: HTMLElement): FieldSteps {
     if (target !== entered) entered = null;
     left = null;
   });
+  connectKeywordStep();
 
   return {
     leaveField() {
@@ -54,6 +58,8 @@ export function connectFieldSteps(grid: HTMLElement): FieldSteps {
       const isFromAsset = grid.contains(document.activeElement);
       return () => {
         const field = enterField(id) ?? enterField(FIRST_FIELD);
+        // Nothing can be written there: the field is meant for the asset after it.
+        if (!field) fieldId = id;
         if (isFromAsset) entered = field;
         return field;
       };
@@ -61,10 +67,31 @@ export function connectFieldSteps(grid: HTMLElement): FieldSteps {
   };
 }
 
+/** Title, description, keywords: the Tab key goes on from there to what it has passed, and Shift+Tab back. */
+function connectKeywordStep(): void {
+  let text: HTMLElement | null = null;
+
+  document.addEventListener('keydown', (event) => {
+    const { key, target } = event;
+    if (key !== 'Tab' || event.ctrlKey || event.defaultPrevented || !(target instanceof HTMLElement)) return;
+    if (target.id === LAST_TEXT && !event.shiftKey && enterField(KEYWORDS)) {
+      event.preventDefault();
+      text = target;
+    } else if (text && target.closest('#keyword-editor')) {
+      // Without Shift the browser goes on from there.
+      text.focus();
+      if (event.shiftKey) event.preventDefault();
+    }
+  });
+  document.addEventListener('focusin', ({ target }) => {
+    if (target instanceof Element && !target.closest('#keyword-editor')) text = null;
+  });
+}
+
 /** Null where the asset has no such field, or the window does not show it. */
 function enterField(id: string): HTMLElement | null {
   const field = document.getElementById(id);
-  if (!field?.checkVisibility()) return null;
+  if (!field?.checkVisibility() || field.matches(':disabled')) return null;
   field.focus();
   return field;
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceApi } from '../../shared/bridge/workspace.ts';
+import { assetAt } from '../../shared/records/asset.fixture.ts';
 import { createRendererContext } from '../runtime/create-context.ts';
 import { element } from '../runtime/elements.ts';
 import { assetIndex } from '../runtime/keys.ts';
@@ -19,7 +20,15 @@ const PLACES = [
 const title = element('textarea');
 const steps: string[] = [];
 
-function open({ selected = 0, inspectorPopout = false, isShowcase = false }) {
+interface Scene {
+  selected?: number;
+  inspectorPopout?: boolean;
+  isShowcase?: boolean;
+  /** Those whose words are being generated. */
+  locked?: number[];
+}
+
+function open({ selected = 0, inspectorPopout = false, isShowcase = false, locked = [] }: Scene) {
   const grid = element('div', { className: isShowcase ? 'showcase-view' : '' });
   for (const [index, [left, top, width]] of PLACES.entries()) {
     const name = isShowcase ? 'showcaseIndex' : 'assetIndex';
@@ -35,6 +44,8 @@ function open({ selected = 0, inspectorPopout = false, isShowcase = false }) {
   const requestGalleryNavigation = vi.fn();
   const context = createRendererContext({ requestGalleryNavigation } as unknown as WorkspaceApi);
   context.extensions.ferlaneShortcuts = createShortcuts(false);
+  context.state.assets.items = PLACES.map((_, place) => assetAt(String(place)));
+  context.extensions.isGenerating = (asset) => locked.includes(Number(asset?.path));
   context.state.selection.index = assetIndex(selected);
   connectInspectorNavigation(context, {
     grid,
@@ -65,6 +76,13 @@ test.each([
   ['right', { selected: 0 }, 'ArrowRight', ['commit', 'select 1']],
   ['right at the end', { selected: 4 }, 'ArrowRight', ['commit']],
   ['right at the end of the filmstrip', { selected: 4, isShowcase: true }, 'ArrowRight', ['commit', 'select 0']],
+  ['past what is being generated', { selected: 0, locked: [1, 2] }, 'ArrowRight', ['commit', 'select 3']],
+  [
+    'where all are being generated',
+    { isShowcase: true, locked: [0, 1, 2, 3, 4] },
+    'ArrowRight',
+    ['commit', 'select 1'],
+  ],
   ['down to the nearest', { selected: 2 }, 'ArrowDown', ['commit', 'select 4']],
   ['up, the left of two equally near', { selected: 3 }, 'ArrowUp', ['commit', 'select 0']],
 ])('%s', (_, page, key, expected) => {

@@ -74,7 +74,7 @@ function isBusyElsewhere(event: KeyboardEvent, inspectorPopout: boolean): boolea
 
 /** Answers whether there was an asset in that direction. */
 function navigate(
-  { state }: WorkspaceContext,
+  { extensions, state }: WorkspaceContext,
   deps: InspectorNavigationDependencies,
   event: KeyboardEvent,
   direction: Direction,
@@ -85,9 +85,12 @@ function navigate(
   if (!current) return false;
   take(event);
 
-  const next = isSideways(direction)
-    ? neighbour(items, current, direction === 'ArrowLeft' ? -1 : 1, isShowcase(deps.grid))
-    : nearestInNextRow(items, current, direction === 'ArrowUp' ? -1 : 1);
+  const step = (from: HTMLElement) =>
+    isSideways(direction)
+      ? neighbour(items, from, direction === 'ArrowLeft' ? -1 : 1, isShowcase(deps.grid))
+      : nearestInNextRow(items, from, direction === 'ArrowUp' ? -1 : 1);
+  const isLocked = (item: HTMLElement) => extensions.isGenerating?.(state.assets.items[indexOfItem(item)]) === true;
+  const next = nextWritable(current, step, isLocked);
   if (!next) return false;
   deps.applyAssetSelection(indexOfItem(next));
   for (const control of document.querySelectorAll<HTMLElement>('#metadata-panel [data-nav-dirty]')) {
@@ -95,6 +98,17 @@ function navigate(
   }
   focusItem(next);
   return true;
+}
+
+/** Past all whose words are being generated; where nothing can be written, the next one can at least be read. */
+function nextWritable(
+  current: HTMLElement,
+  step: (from: HTMLElement) => HTMLElement | undefined,
+  isLocked: (item: HTMLElement) => boolean,
+): HTMLElement | undefined {
+  let next = step(current);
+  while (next && next !== current && isLocked(next)) next = step(next);
+  return next && next !== current ? next : step(current);
 }
 
 function take(event: KeyboardEvent): void {

@@ -28,6 +28,8 @@ interface GenerationExtensions {
    * already.
    */
   holdAssetForGeneration?: (asset: AssetRecord) => (() => void) | null;
+  /** Its words can only be read meanwhile. */
+  isGenerating?: (asset: AssetRecord | undefined) => boolean;
   /** The tab with the history of generations opens. */
   prepareAiGenerationHistory?: () => void;
   /** Files have got other paths. */
@@ -99,6 +101,7 @@ export function initialize(context: WorkspaceContext): void {
   extensions.readAiSettings = sources.readAiSettings;
   extensions.getAiSettingsForAsset = (asset) => sources.readAiSettings()(asset);
   extensions.moveGenerationStates = states.move;
+  extensions.isGenerating = states.isGenerating;
   extensions.holdAssetForGeneration = (asset) => {
     if (states.isGenerating(asset)) return null;
     const held = states.begin(asset);

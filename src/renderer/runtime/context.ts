@@ -98,8 +98,14 @@ export interface WorkspaceBindings
   returnToLibrary(): void;
 }
 
+/** A button beside the message; it ends the message. */
+interface ToastAction {
+  label: string;
+  run(): void;
+}
+
 export interface Toasts {
   /** With `Infinity` it stays until the user closes it, as for what takes long: the user looks elsewhere meanwhile. */
-  showMoveToast(message: string, durationMs?: number, variant?: string): void;
+  showMoveToast(message: string, durationMs?: number, variant?: string, action?: ToastAction): void;
   showUndoToast(message: string, undo: () => Promise<unknown>, durationMs?: number): void;
 }

@@ -12,18 +12,21 @@ const GAP = 8;
 export function createToasts(): Toasts & { showStartupReportToast(message: string): void } {
   let removeUndoToast = () => {};
 
-  function showMoveToast(message: string, durationMs = NOTICE_MS, variant = ''): void {
+  const showMoveToast: Toasts['showMoveToast'] = (message, durationMs = NOTICE_MS, variant = '', action) => {
     const toast = element(
       'div',
       { className: `move-toast ${variant}`.trim(), role: 'status', popover: 'manual' },
       message,
     );
     const staysOpen = durationMs === Number.POSITIVE_INFINITY;
-    if (staysOpen) {
-      toast.classList.add('staying');
-      toast.append(
-        element('button', { type: 'button', className: 'button', onclick: () => toast.remove() }, ui('Close')),
-      );
+    const buttons = [action, staysOpen && { label: ui('Close'), run() {} }].filter((button) => !!button);
+    toast.classList.toggle('with-button', buttons.length > 0);
+    for (const { label, run } of buttons) {
+      const onclick = () => {
+        toast.remove();
+        run();
+      };
+      toast.append(element('button', { type: 'button', className: 'button', onclick }, label));
     }
     const older = document.querySelectorAll<HTMLElement>('.move-toast');
     document.body.append(toast);
@@ -31,7 +34,7 @@ export function createToasts(): Toasts & { showStartupReportToast(message: strin
     toast.showPopover();
     for (const one of older) raise(one, toast);
     if (!staysOpen) setTimeout(() => toast.remove(), durationMs);
-  }
+  };
 
   /** Only the last change can be undone: its toast takes the place of the one before. */
   function showUndoToast(message: string, undo: () => Promise<unknown>, durationMs?: number): void {

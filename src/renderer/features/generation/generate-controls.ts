@@ -3,7 +3,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
 import { activeAsset, shownAssets } from '../../state/selected-assets.ts';
 import { createEditorLock } from './editor-lock.ts';
-import type { GenerationStates } from './generation-states.ts';
+import type { AssetGenerationState, GenerationStates } from './generation-states.ts';
 import { renderGenerationSummary } from './stage-summary.ts';
 
 export const LABEL = ui('Generate metadata');
@@ -46,12 +46,13 @@ export function createGenerateControls(
   summary?.after(failures);
   let frame = 0;
 
-  const failedAssets = () => state.assets.items.filter((asset) => states.of(asset)?.status === 'error');
+  const hasFailed = (own: AssetGenerationState | undefined) => own?.status === 'error' || own?.status === 'stopped';
+  const failedAssets = () => state.assets.items.filter((asset) => hasFailed(states.of(asset)));
 
   /** Among hundreds of photos, those without words would be hard to find. */
   function showFailures(): void {
     const all = [...states.all()];
-    const isOver = all.some(({ status }) => status === 'error') && !all.some(({ status }) => status === 'generating');
+    const isOver = all.some(hasFailed) && !all.some(({ status }) => status === 'generating');
     const count = isOver ? failedAssets().length : 0;
     failures.hidden = count === 0;
     if (count === 0) return;
@@ -80,8 +81,7 @@ export function createGenerateControls(
       button.dataset.generationError = String(isFree);
       button.dispatchEvent(new Event('ferlane:generation-error-changed'));
     }
-    const hasProblem = shown?.status === 'error' || shown?.status === 'stopped';
-    setText(feedback, hasProblem ? shown.message || ui('Generation failed. Please retry.') : '');
+    setText(feedback, hasFailed(shown) ? shown?.message || ui('Generation failed. Please retry.') : '');
   }
 
   return {

@@ -1,30 +1,57 @@
+import type { AssetRecord } from '../../../shared/records/asset.ts';
 import { ui } from '../../../shared/ui.ts';
 
 const MOST_REASONS = 4;
+const MOST_NAMES = 2;
 
-/** Counts the files that an upload has left out, by agency and reason. */
+interface Group {
+  agencies: string[];
+  reason: string;
+  assets: AssetRecord[];
+}
+
+/** Collects the files that an upload has left out, by agency and reason. */
 export function createLeftOut(translate: (text: string) => string) {
-  const counts = new Map<string, { agency: string; reason: string; count: number }>();
+  const groups = new Map<string, Group>();
+
+  function namesOf(assets: readonly AssetRecord[]): string {
+    const names = assets.slice(0, MOST_NAMES).map(({ name }) => name);
+    const more = assets.length - names.length;
+    return more > 0 ? translate(ui`${names.join(', ')} and ${more} more`) : names.join(', ');
+  }
+
   return {
-    add(agency: string, reason: string): void {
+    add(asset: AssetRecord, agency: string, reason: string): void {
       const key = `${agency}\0${reason}`;
-      const known = counts.get(key) ?? { agency, reason, count: 0 };
-      counts.set(key, { ...known, count: known.count + 1 });
+      const group = groups.get(key) ?? { agencies: [agency], reason, assets: [] };
+      group.assets.push(asset);
+      groups.set(key, group);
     },
-    /** In the page's language, the most frequent ones first: " 3 were left out at Pond5: Missing: Price." */
+    /** Each once, whatever the number of agencies that lack it. */
+    assets: (): AssetRecord[] => [...new Set([...groups.values()].flatMap(({ assets }) => assets))],
+    /** In the page's language, the most frequent ones first: " Left out at Pond5: lake.jpg (Missing: Price)." */
     sentences(): string {
-      const groups = [...counts.values()].sort((one, other) => other.count - one.count);
-      const shown = groups.slice(0, MOST_REASONS).map(({ agency, reason, count }) => {
+      const merged = mergeAgencies(groups.values()).sort((one, other) => other.assets.length - one.assets.length);
+      const shown = merged.slice(0, MOST_REASONS).map(({ agencies, reason, assets }) => {
         const text = translate(reason).replace(/\.$/, '');
-        return count === 1
-          ? translate(ui`1 was left out at ${agency}: ${text}.`)
-          : translate(ui`${count} were left out at ${agency}: ${text}.`);
+        return translate(ui`Left out at ${agencies.join(', ')}: ${namesOf(assets)} (${text}).`);
       });
       const more =
-        groups.length > MOST_REASONS ? [translate(ui('The others show their reasons under “Agency delivery”.'))] : [];
+        merged.length > MOST_REASONS ? [translate(ui('The others show their reasons under “Agency delivery”.'))] : [];
       return [...shown, ...more].map((sentence) => ` ${sentence}`).join('');
     },
   };
+}
+
+/** One group for all agencies that the same files lack for the same reason. */
+function mergeAgencies(groups: Iterable<Group>): Group[] {
+  const merged = new Map<string, Group>();
+  for (const { agencies, reason, assets } of groups) {
+    const key = [reason, ...assets.map(({ path }) => path)].join('\0');
+    const earlier = merged.get(key)?.agencies ?? [];
+    merged.set(key, { agencies: [...earlier, ...agencies], reason, assets });
+  }
+  return [...merged.values()];
 }
 
 export type LeftOut = ReturnType<typeof createLeftOut>;

@@ -77,7 +77,7 @@ test('what is ready and connected is queued; the closing message names the rest'
   button('upload-now').click();
   await vi.waitFor(() => expect(toasts).toHaveLength(1));
   expect(toasts).toEqual([
-    '1/2 selected items moved to the upload queue. 1 was left out at Dreamstime: Missing: Title. 1 was left out at Pond5: not connected.',
+    '1/2 selected items moved to the upload queue. Left out at Dreamstime: a.jpg (Missing: Title). Left out at Pond5: a.jpg (not connected).',
   ]);
   expect(scheduleUploadJobs.mock.calls).toEqual([[{ files: [{ sourcePath: '/a.jpg', agencies: ['Shutterstock'] }] }]]);
 });

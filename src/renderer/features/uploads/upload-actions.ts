@@ -111,7 +111,7 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     for (const asset of assets) {
       for (const agency of includedFor(context, asset)) {
         const reason = bindings.isDeselected(asset, agency) ? '' : bindings.statusReason(asset, agency);
-        if (reason) leftOut.add(agency, reason);
+        if (reason) leftOut.add(asset, agency, reason);
       }
     }
     return leftOut;
@@ -139,7 +139,9 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
       const files = withoutConflicts(await filesToQueue(items, leftOut));
       const named = files.map(({ asset, agencies }) => ({ sourcePath: asset.path, agencies }));
       const scheduled = files.length > 0 ? await api.scheduleUploadJobs({ files: named, ...plan }) : [];
-      for (const { agency, reason } of scheduled.flatMap(({ refusals }) => refusals)) leftOut.add(agency, reason);
+      for (const [place, { asset }] of files.entries()) {
+        for (const { agency, reason } of scheduled[place]?.refusals ?? []) leftOut.add(asset, agency, reason);
+      }
       const queued = scheduled.filter(({ jobs }) => jobs.length > 0).length;
       actions.renderGrid();
       void extensions.refreshFerlaneUploadQueue?.();
@@ -150,7 +152,12 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
       const pause = isHeld ? ` ${translate(ui('Uploads are paused: they wait until you resume.'))}` : '';
       const reasons = pause + leftOut.sentences();
       // Both in the page's language: a message of several texts is not translated when it is shown.
-      showMoveToast(reasons ? `${translate(text)}${reasons}` : text, reasons ? READING_MS : undefined);
+      const message = reasons ? `${translate(text)}${reasons}` : text;
+      const missed = leftOut.assets();
+      const select = { label: ui('Select them'), run: () => bindings.selectAssets(missed) };
+      // The gallery is in the other window of a detached inspector.
+      const offered = missed.length > 0 && !bindings.inspectorPopout ? select : undefined;
+      showMoveToast(message, reasons ? READING_MS : undefined, '', offered);
       return true;
     } catch (error) {
       showMoveToast(reasonOf(error, ui('Could not add the upload.')));
@@ -173,7 +180,7 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     const unconnected = await unconnectedOf(judged);
     return judged.map(({ asset, ready }) => {
       const missing = unconnected.get(asset.isVideo === true);
-      for (const agency of ready) if (missing?.has(agency)) leftOut.add(agency, ui('not connected'));
+      for (const agency of ready) if (missing?.has(agency)) leftOut.add(asset, agency, ui('not connected'));
       return { asset, agencies: ready.filter((agency) => !missing?.has(agency)) };
     });
   }

@@ -116,6 +116,12 @@ test('assets with any name can be chosen and looked at, also when the page canno
     await page.keyboard.press('Escape');
     expect(await page.locator('.original-viewer').evaluate((dialog: HTMLDialogElement) => dialog.open)).toBe(false);
   }
+  await card(ODD_NAMES[0] ?? '')
+    .locator('.asset-media')
+    .click();
+  // Agencies refuse such a name: the warning leads to another one.
+  await page.getByRole('button', { name: 'Filename needs attention' }).click();
+  await page.getByLabel('Filename without extension').press('Escape');
   expect(stage.complaints).toEqual([]);
 });
 

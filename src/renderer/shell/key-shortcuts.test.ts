@@ -40,7 +40,7 @@ test('a changed binding is in force at once and after the next start; a taken on
   expect(shortcuts.set('former', 'X')).toBe('Unknown shortcut.');
   expect(shortcuts.set('preview', 'Alt+P')).toBeNull();
   expect(shortcuts.actionForEvent(press('p', 'alt'), ['selectAll', 'preview'])).toBe('preview');
-  expect(Object.keys(createShortcuts(false).bindings)).toHaveLength(20);
+  expect(Object.keys(createShortcuts(false).bindings)).toHaveLength(21);
   expect(createShortcuts(false).bindings.preview).toBe('Alt+P');
 
   shortcuts.reset();

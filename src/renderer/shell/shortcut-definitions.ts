@@ -35,6 +35,7 @@ export const shortcutDefinitions = [
   { id: 'inspectorUp', label: ui('Asset above from inspector'), group: ui('Gallery'), default: 'Mod+ArrowUp' },
   { id: 'inspectorDown', label: ui('Asset below from inspector'), group: ui('Gallery'), default: 'Mod+ArrowDown' },
   { id: 'preview', label: ui('Open or close asset preview'), group: ui('Gallery'), default: 'Space' },
+  { id: 'rename', label: ui('Rename file'), group: ui('Gallery'), default: 'F2' },
   { id: 'copyWords', label: ui('Copy all words'), group: ui('Metadata'), default: 'Mod+Shift+C' },
   { id: 'pasteWords', label: ui('Paste copied words'), group: ui('Metadata'), default: 'Mod+Shift+V' },
 ] as const;

@@ -176,6 +176,7 @@ export const coreStrings: TranslationTable = {
   'Created by': ['Creado por', 'Gemaakt door', 'Erstellt von'],
   'copied values': ['valores copiados', 'gekopieerde waarden', 'kopierte Werte'],
   'all words': ['todos los textos', 'alle teksten', 'alle Texte'],
+  'Rename file': ['Cambiar nombre del archivo', 'Bestand hernoemen', 'Datei umbenennen'],
   'Copy all words': ['Copiar todos los textos', 'Alle teksten kopiëren', 'Alle Texte kopieren'],
   'Paste copied words': ['Pegar los textos copiados', 'Gekopieerde teksten plakken', 'Kopierte Texte einfügen'],
   'Nothing has been copied from a photo yet': ['Aún no se ha copiado nada de una foto', 'Er is nog niets van een foto gekopieerd', 'Es wurde noch nichts von einem Foto kopiert'],

@@ -29,6 +29,8 @@ export function tellWordsShown({ extensions }: Pick<WorkspaceContext, 'extension
   window.dispatchEvent(new CustomEvent('ferlane:inspector-asset-rendered', { detail }));
 }
 
+const doubleClickName = () => nameElement()?.dispatchEvent(new MouseEvent('dblclick'));
+
 /** Draws the inspector for the active asset. */
 export function createInspectorView(
   context: WorkspaceContext,
@@ -75,11 +77,14 @@ export function createInspectorView(
   }
 
   // Whoever has no mouse renames too, where a double click would.
-  document.addEventListener('keydown', ({ key }) => {
-    const name = nameElement();
+  document.addEventListener('keydown', (event) => {
     const isCovered = document.querySelector('dialog[open]') !== null || document.fullscreenElement !== null;
-    if (key === 'F2' && !isCovered && name?.checkVisibility()) name.dispatchEvent(new MouseEvent('dblclick'));
+    const isAsked = context.extensions.ferlaneShortcuts?.matches(event, 'rename');
+    if (!isAsked || isCovered || !nameElement()?.checkVisibility()) return;
+    event.preventDefault();
+    doubleClickName();
   });
+  document.getElementById('filename-status')?.addEventListener('click', doubleClickName);
 
   return () => {
     if (isWaitingForSelection()) return;

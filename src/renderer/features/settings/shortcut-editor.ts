@@ -4,7 +4,7 @@ import { element, setText } from '../../runtime/elements.ts';
 import { type ShortcutDefinition, type ShortcutId, shortcutDefinitions } from '../../shell/shortcut-definitions.ts';
 import { createStatusLine } from './status-line.ts';
 
-const KEYS_ALONE = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Space']);
+const KEYS_ALONE = /^(Arrow\w+|Space|F\d+)$/;
 const RESERVED = new Set(['Mod+Q', 'Mod+W', 'Mod+Tab']);
 
 /** The list of shortcuts, each with a button that takes the next key press as its new binding. */
@@ -98,7 +98,7 @@ export function createShortcutEditor({ extensions }: Pick<WorkspaceContext, 'ext
 }
 
 function refusalOf(binding: string): string | null {
-  if (!/^(Mod|Control|Alt|Shift)\+/.test(binding) && !KEYS_ALONE.has(binding)) {
+  if (!/^(Mod|Control|Alt|Shift)\+/.test(binding) && !KEYS_ALONE.test(binding)) {
     return ui('Use a modifier such as Command or Control for letter keys.');
   }
   return RESERVED.has(binding) ? ui('This combination is reserved by the system. Choose another.') : null;

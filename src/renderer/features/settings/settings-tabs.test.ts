@@ -29,6 +29,7 @@ async function open(answers: Partial<Record<keyof WorkspaceApi, unknown>> = {}) 
     ...answers,
   } as unknown as WorkspaceApi);
   context.extensions.ferlaneShortcuts = createShortcuts(false);
+  context.actions.define('renderAgencies', () => {});
   initialize(context);
   await settle();
   return context;

@@ -4,10 +4,10 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element } from '../../runtime/elements.ts';
 import { createStatusLine, reportSave } from './status-line.ts';
 
-const PREFERENCE = 'metadata.removeVideoAudioBeforeUpload';
+export const SOUND_PREFERENCE = 'metadata.removeVideoAudioBeforeUpload';
 
 /** The choice whether videos are uploaded as copies without their sound. */
-export function createVideoSoundCard({ api }: Pick<WorkspaceContext, 'api'>): HTMLElement {
+export function createVideoSoundCard({ actions, api }: Pick<WorkspaceContext, 'actions' | 'api'>): HTMLElement {
   const title = ui('Remove sound from videos before upload');
   const status = createStatusLine();
   const choice = element('input', {
@@ -20,7 +20,7 @@ export function createVideoSoundCard({ api }: Pick<WorkspaceContext, 'api'>): HT
 
   async function load(): Promise<void> {
     try {
-      const stored = await api.getAppPreference(PREFERENCE);
+      const stored = await api.getAppPreference(SOUND_PREFERENCE);
       if (!isTouched) choice.checked = stored === true;
     } catch (error) {
       status.say(ui`Could not load the setting: ${errorText(error)}`, 'error');
@@ -32,10 +32,12 @@ export function createVideoSoundCard({ api }: Pick<WorkspaceContext, 'api'>): HT
     choice.disabled = true;
     const { checked } = choice;
     const isSaved = await reportSave(status, ui('Could not save the setting.'), () =>
-      api.saveAppPreference(PREFERENCE, checked),
+      api.saveAppPreference(SOUND_PREFERENCE, checked),
     );
     if (!isSaved) choice.checked = !checked;
     choice.disabled = false;
+    // The note beside the upload buttons follows.
+    actions.renderAgencies();
   });
   void load();
 

@@ -38,6 +38,7 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
     scheduleUploadJobs,
     authorizeDuplicateUpload,
     getUploadsPaused: async () => false,
+    getAppPreference: async () => true,
   } as unknown as WorkspaceApi);
   const { actions, state } = context;
   state.assets.items = Object.keys(photos).map((path) => assetAt(path));
@@ -80,6 +81,15 @@ test('what is ready and connected is queued; the closing message names the rest'
     '1/2 selected items moved to the upload queue. Left out at Dreamstime: a.jpg (Missing: Title). Left out at Pond5: a.jpg (not connected).',
   ]);
   expect(scheduleUploadJobs.mock.calls).toEqual([[{ files: [{ sourcePath: '/a.jpg', agencies: ['Shutterstock'] }] }]]);
+});
+
+test('whoever sends videos without their sound is told so beside the button', async () => {
+  for (const path of ['/a.jpg', '/a.mp4']) {
+    const { context } = await open({ photos: { [path]: { Shutterstock: 'To upload' } } });
+    context.actions.renderAgencies();
+    const note = document.querySelector<HTMLElement>('.sound-note');
+    await vi.waitFor(() => expect(note?.hidden).toBe(path === '/a.jpg'));
+  }
 });
 
 test('what is in the queue already is locked and not sent again', async () => {

@@ -8,6 +8,7 @@ import { createDateDialog } from './date-dialog.ts';
 import { reasonOf } from './entry-texts.ts';
 import { createLeftOut, type LeftOut } from './left-out.ts';
 import { permitSendingAgain } from './send-again.ts';
+import { createSoundNote } from './sound-note.ts';
 import { ACTIVE_STAGES, createUploadLocks, includedFor, uploadableAssets } from './upload-locks.ts';
 
 /** One selected asset with the agencies to try. */
@@ -40,6 +41,8 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
   let planned: UploadRequest | null = null;
   const locks = createUploadLocks(context, buttons, () => isBusy);
 
+  const showSoundNote = createSoundNote(context, buttons.now.parentElement);
+
   const counts = element('ul', { className: 'schedule-agencies', 'aria-label': ui('Assets per agency') });
   const dialog = createDateDialog({
     id: 'schedule-upload',
@@ -53,6 +56,7 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
   actions.extend('renderAgencies', (render) => () => {
     render();
     void locks.check();
+    void showSoundNote();
   });
   extensions.refreshFerlaneUploadLocks = locks.check;
   void locks.check();

@@ -14,5 +14,18 @@ export function mediaIssue(file: RequirementAsset, agency: string, reader: Reade
   return known.mediaIssue?.(file, reader) ?? '';
 }
 
+/** A vector with all that any agency asks for beside its type. */
+const PERFECT_VECTOR: RequirementAsset = {
+  size: 5_000_000,
+  technical: { width: 5000, height: 4000, colorSpace: 'sRGB' },
+  hasJpegCompanion: true,
+  depositphotosPreviewPath: 'vector.jpg',
+  depositphotosPreviewTechnical: { width: 5000, height: 4000, colorSpace: 'sRGB' },
+};
+
+/** The types of vectors that an agency takes. */
+export const vectorsTakenBy = (agency: string): string[] =>
+  ['AI', 'EPS', 'SVG'].filter((extension) => !mediaIssue({ ...PERFECT_VECTOR, extension }, agency, 'page'));
+
 const isMadeByAi = ({ metadata }: RequirementAsset): boolean =>
   Boolean(metadata?.aiGenerated) || metadata?.aiDisclosure === 'AI generated';

@@ -1,6 +1,7 @@
 import { agencyNamed } from '../../../../shared/agencies/index.ts';
 import type { AgencyInclusion, AgencyInclusionFlags } from '../../../../shared/records/agency.ts';
 import { canBeExclusive, isAlwaysExclusive } from '../../../../shared/rules/exclusive-agencies.ts';
+import { vectorsTakenBy } from '../../../../shared/rules/media-issue.ts';
 import { ui } from '../../../../shared/ui.ts';
 import { element, ownWords, setText } from '../../../runtime/elements.ts';
 
@@ -41,6 +42,7 @@ const HEADINGS = [
   ui('Agency'),
   ui('Exclusive'),
   ui('Photos'),
+  ui('Vectors'),
   ui('Videos'),
   ui('Connection details'),
   ui('Connection type'),
@@ -89,7 +91,10 @@ export function createAgencyTable({ agencyNames, inclusion, whenChosen }: Agency
       type: element('td', {}, '—'),
       connection: element('td', {}, '—'),
     };
-    const choices = [exclusive, photos, videos].map((choice) => element('td', {}, choice || '—'));
+    const vectors = ownWords(vectorsTakenBy(agency).join(', '), 'agency-vectors');
+    const choices = [exclusive, photos, vectors.textContent && vectors, videos].map((choice) =>
+      element('td', {}, choice || '—'),
+    );
     const head = element('th', { scope: 'row' }, name);
     return { agency, element: element('tr', {}, head, ...choices, ...Object.values(cells)), boxes, cells };
   }

@@ -83,6 +83,23 @@ test('what is ready and connected is queued; the closing message names the rest'
   expect(scheduleUploadJobs.mock.calls).toEqual([[{ files: [{ sourcePath: '/a.jpg', agencies: ['Shutterstock'] }] }]]);
 });
 
+test('nothing is asked for by an agency that is not connected, or to which nothing goes', async () => {
+  const { context, toasts, button } = await open({
+    photos: {
+      '/a.jpg': { Shutterstock: 'To upload', Pond5: 'To upload', Dreamstime: 'Metadata' },
+      '/b.jpg': { Shutterstock: 'Metadata', Pond5: 'Metadata', Dreamstime: 'Metadata' },
+    },
+    unconnected: ['Pond5'],
+  });
+  context.bindings.getSelectedUploadTargets = () => new Set(['Shutterstock', 'Pond5']);
+  button('upload-now').click();
+  await vi.waitFor(() => expect(toasts).toHaveLength(1));
+  expect(toasts[0]).toContain(
+    'Left out at Shutterstock: b.jpg (Missing: Title). Left out at Pond5: a.jpg (not connected).',
+  );
+  expect(toasts[0]).not.toContain('Dreamstime');
+});
+
 test('whoever sends videos without their sound is told so beside the button', async () => {
   for (const path of ['/a.jpg', '/a.mp4']) {
     const { context } = await open({ photos: { [path]: { Shutterstock: 'To upload' } } });

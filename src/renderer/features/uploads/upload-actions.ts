@@ -23,6 +23,8 @@ interface UploadRequest {
   selected: AssetRecord[];
 }
 
+type ConnectionCheck = (asset: AssetRecord, agency: string) => boolean;
+
 const HOUR_MS = 3_600_000;
 const READING_MS = 15_000;
 
@@ -93,13 +95,17 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     );
   }
 
+  const targetsOf = (asset: AssetRecord) => bindings.getSelectedUploadTargets(asset, includedFor(context, asset));
+
   function selectedRequest(): UploadRequest {
     if (!activeAsset(state)?.path) throw new Error(ui('Select an asset in a folder first.'));
     const assets = uploadableAssets(state);
     const items = assets
       .map((asset) => {
-        const targets = bindings.getSelectedUploadTargets(asset, includedFor(context, asset));
-        return { asset, agencies: [...targets].filter((agency) => bindings.assetCanUploadToAgency(asset, agency)) };
+        return {
+          asset,
+          agencies: [...targetsOf(asset)].filter((agency) => bindings.assetCanUploadToAgency(asset, agency)),
+        };
       })
       .filter(({ agencies }) => agencies.length > 0);
     if (items.length === 0) {
@@ -109,12 +115,17 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     return { items, selected: assets };
   }
 
-  /** What keeps the assets from agencies that take part; a tick that the user has taken away needs no word. */
-  function notedReasons(assets: readonly AssetRecord[]): LeftOut {
+  /**
+   * What keeps the assets from the agencies that get others of them. Nobody has to satisfy an agency to which nothing
+   * goes, and a tick that the user has taken away needs no word.
+   */
+  function notedReasons(assets: readonly AssetRecord[], isConnected: ConnectionCheck = () => true): LeftOut {
     const leftOut = createLeftOut(translate);
+    const ticked = new Set(assets.flatMap((asset) => [...targetsOf(asset)]));
     for (const asset of assets) {
       for (const agency of includedFor(context, asset)) {
-        const reason = bindings.isDeselected(asset, agency) ? '' : bindings.statusReason(asset, agency);
+        const isUsed = (ticked.size === 0 || ticked.has(agency)) && isConnected(asset, agency);
+        const reason = isUsed && !bindings.isDeselected(asset, agency) ? bindings.statusReason(asset, agency) : '';
         if (reason) leftOut.add(asset, agency, reason);
       }
     }
@@ -137,10 +148,10 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
   async function send({ items, selected }: UploadRequest, time: Date | null): Promise<boolean> {
     isBusy = true;
     locks.apply();
-    const leftOut = notedReasons(selected);
     const plan = time ? { scheduledAt: time.toISOString(), batchId: crypto.randomUUID() } : {};
     try {
-      const files = withoutConflicts(await filesToQueue(items, leftOut));
+      const { ready, leftOut } = await filesToQueue(items, selected);
+      const files = withoutConflicts(ready);
       const named = files.map(({ asset, agencies }) => ({ sourcePath: asset.path, agencies }));
       const scheduled = files.length > 0 ? await api.scheduleUploadJobs({ files: named, ...plan }) : [];
       for (const [place, { asset }] of files.entries()) {
@@ -172,8 +183,8 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
     }
   }
 
-  /** Each asset with its agencies that are ready and connected. */
-  async function filesToQueue(items: readonly UploadRequestItem[], leftOut: LeftOut): Promise<UploadRequestItem[]> {
+  /** Each asset with its agencies that are ready and connected, and what the others lack. */
+  async function filesToQueue(items: readonly UploadRequestItem[], selected: readonly AssetRecord[]) {
     const jobs = await api.getUploadJobs({ stages: ACTIVE_STAGES });
     const active = new Set(jobs.map(({ sourcePath, agency }) => `${sourcePath}\0${agency}`));
     const judged = items.map(({ asset, agencies }) => {
@@ -182,11 +193,16 @@ function connect(context: WorkspaceContext, buttons: { schedule: HTMLButtonEleme
       return { asset, ready: agencies.filter(isReady) };
     });
     const unconnected = await unconnectedOf(judged);
-    return judged.map(({ asset, ready }) => {
-      const missing = unconnected.get(asset.isVideo === true);
-      for (const agency of ready) if (missing?.has(agency)) leftOut.add(asset, agency, ui('not connected'));
-      return { asset, agencies: ready.filter((agency) => !missing?.has(agency)) };
+    const isConnected: ConnectionCheck = ({ isVideo }, agency) => !unconnected.get(isVideo === true)?.has(agency);
+    const leftOut = notedReasons(selected, isConnected);
+    const ready = judged.map((item) => {
+      const agencies = item.ready.filter((agency) => isConnected(item.asset, agency));
+      for (const agency of item.ready) {
+        if (!agencies.includes(agency)) leftOut.add(item.asset, agency, ui('not connected'));
+      }
+      return { asset: item.asset, agencies };
     });
+    return { ready, leftOut };
   }
 
   /** By whether the file is a video: those may have a login of their own. */

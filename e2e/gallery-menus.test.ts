@@ -64,6 +64,9 @@ test('photos are filtered with the arrow keys, and the gallery behind the menu s
   await page.waitForTimeout(100);
   for (const key of ['ArrowDown', 'Space']) await page.keyboard.press(key);
   expect(await filter.textContent()).toContain('Filter · 1');
+  await page.keyboard.press('Enter');
+  // The only type that is shown from now on is the one that was just left out.
+  expect(await page.locator('.filter-chip').textContent()).toBe('File type: JPG×');
   await page.keyboard.press('ArrowUp');
   expect(await page.evaluate(() => document.activeElement?.matches('summary'))).toBe(true);
   expect(await page.locator('.workspace').evaluate((node) => node.scrollTop)).toBe(0);

@@ -94,7 +94,9 @@ function pressKey(menu: FloatingMenu, key: string): boolean {
 
 /** Moves the focus with the arrow keys, Home and End; answers whether the key was one of them. */
 export function moveThroughMenu(node: HTMLElement, key: string): boolean {
-  const items = [...node.querySelectorAll<HTMLElement>('button:enabled, summary, input')].filter(isShown);
+  const items = [...node.querySelectorAll<HTMLElement>('button:enabled:not([aria-hidden]), summary, input')].filter(
+    isShown,
+  );
   const next = STEPS[key]?.(items.indexOf(document.activeElement as HTMLElement), items.length);
   if (next !== undefined) items[next]?.focus({ preventScroll: true });
   return next !== undefined;

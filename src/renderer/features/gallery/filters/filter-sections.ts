@@ -61,16 +61,23 @@ export function sectionBlock({ key, title, entries, summary }: FilterSection, ex
   return block;
 }
 
-/** Beside each entry of a section, where the pointer is: one click unchecks all others. */
+/** Beside each entry of a section that is pointed at or focused: one click, or the Enter key, unchecks all others. */
 export function addOnlyButtons({ attribute, entries }: FilterSection, showOnly: (value: string) => void): void {
   if (entries.length < 2) return;
   for (const entry of entries) {
-    const value = entry.querySelector(`[${attribute}]`)?.getAttribute(attribute) ?? '';
+    const box = entry.querySelector<HTMLElement>(`[${attribute}]`);
+    const value = box?.getAttribute(attribute) ?? '';
     // No part of the checkbox's name, and the focus stays where it is.
     const button = element('button', { type: 'button', className: 'filter-only', 'aria-hidden': 'true' }, ui('only'));
     button.tabIndex = -1;
     button.addEventListener('mousedown', (event) => event.preventDefault());
     button.addEventListener('click', () => showOnly(value));
+    box?.setAttribute('aria-keyshortcuts', 'Enter');
+    box?.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter') return;
+      event.preventDefault();
+      showOnly(value);
+    });
     entry.append(button);
   }
 }

@@ -14,6 +14,7 @@ test('leaving a changed text saves the asset once, a ticked box at once; untouch
   document.body.replaceChildren(panel);
   const context = createRendererContext({} as WorkspaceApi);
   context.state.assets.items = [{ name: 'sea.jpg' } as AssetRecord];
+  context.state.selection.offered = { asset: context.state.assets.items[0], instead: [] };
   const saved: (string | undefined)[] = [];
   watchInspectorEdits(context, panel, {
     saveMetadataForAsset: (asset) => void saved.push(asset?.name),
@@ -23,7 +24,10 @@ test('leaving a changed text saves the asset once, a ticked box at once; untouch
   const leave = (control: HTMLElement) => control.dispatchEvent(new Event('focusout', { bubbles: true }));
 
   leave(title);
+  expect(context.state.selection.offered).not.toBeNull();
   for (const control of [title, language]) control.dispatchEvent(new Event('input', { bubbles: true }));
+  // Whoever types into an asset works on it, whatever becomes of the text.
+  expect(context.state.selection.offered).toBeNull();
   leave(language);
   leave(title);
   leave(title);

@@ -2,7 +2,7 @@ import type { AssetRecord } from '../../shared/records/asset.ts';
 import { FORM_FIELDS } from '../features/metadata/form/form-fields.ts';
 import type { MetadataController } from '../features/metadata/types.ts';
 import type { WorkspaceContext } from '../runtime/context.ts';
-import { activeAsset } from '../state/selected-assets.ts';
+import { activeAsset, takeUpOffer } from '../state/selected-assets.ts';
 
 /** Leaving one of these saves the asset; every other control of the panel saves by itself. */
 const SAVED_ON_LEAVING = new Set(FORM_FIELDS.map(({ id }) => id));
@@ -27,7 +27,10 @@ export function watchInspectorEdits(
   const mark = ({ type, isTrusted, target }: Event) => {
     // The browser's own change event says nothing new, and comes late: the field may show another asset by then.
     if (type === 'change' && isTrusted) return;
-    if (target instanceof HTMLElement && panel.contains(target)) target.dataset.navDirty = 'true';
+    if (!(target instanceof HTMLElement && panel.contains(target))) return;
+    target.dataset.navDirty = 'true';
+    // Also when there will be nothing to save, as after a keyword that the asset has already.
+    takeUpOffer(state, activeAsset(state));
   };
   document.addEventListener('input', mark, true);
   document.addEventListener('change', mark, true);

@@ -13,8 +13,9 @@ afterEach(() => computer?.close());
 
 test.each(['the user quits', 'the browser is killed'])('when %s, nothing goes on unseen', async (end) => {
   computer = await openComputer();
-  const { program, page } = await computer.openWorkspace();
+  // Beforehand: a browser that has run for a minute is worth a new start.
   const film = makeFilm(computer.home);
+  const { program, page } = await computer.openWorkspace();
   const conversion = page.evaluate(`ferlane.getVideoPlayback(${JSON.stringify(film)}, '').catch(() => {})`);
   conversion.catch(() => {});
   await until('the conversion', async () => startedBy(program).some(({ command }) => command.includes('ffmpeg')));

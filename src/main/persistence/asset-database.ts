@@ -91,6 +91,7 @@ function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Librar
     {
       agencyNames,
       readAsset: reader.readAsset,
+      placeOf: (path: string) => store.behind(path)?.source_path ?? path,
       inOneCommit: <Result>(work: () => Result) => inOneCommit(db, work),
       close() {
         stopFlushing();

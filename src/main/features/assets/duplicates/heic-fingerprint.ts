@@ -31,12 +31,12 @@ async function pictureExtents(file: BoxFile): Promise<Extent[]> {
   const locations = await payload(file, await boxAt(file, parent, 'iloc'));
   if (!infos || !locations) return [];
   const types = await itemTypes(file, infos.start, infos.end);
-  return itemExtents(locations).flatMap(({ id, extents }) => {
-    const type = types.get(id);
-    return type === undefined || WORDS.has(type)
-      ? []
-      : extents.filter(({ start, length }) => start + length <= file.size);
+  const extents = itemExtents(locations).flatMap((item) => {
+    const type = types.get(item.id);
+    return type === undefined || WORDS.has(type) ? [] : item.extents;
   });
+  if (extents.some(({ start, length }) => start + length > file.size)) throw new Error('The photo is not whole.');
+  return extents;
 }
 
 async function itemTypes(file: BoxFile, start: number, end: number): Promise<Map<number, string>> {

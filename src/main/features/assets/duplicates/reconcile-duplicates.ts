@@ -4,6 +4,7 @@ import { errorText } from '../../../../shared/values.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
 import { hasMovedAway } from '../../../platform/moved-away.ts';
 import { writtenFields } from '../../metadata/written-tags.ts';
+import type { FileTurns } from '../files/file-turns.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
 import { type createMatchSearch, findMovedPictures } from './fingerprint-matches.ts';
@@ -20,6 +21,7 @@ import {
 
 interface ReconciliationDependencies {
   getDatabase: GetDatabase;
+  turns: Pick<FileTurns, 'fileAt' | 'runOn'>;
   matchingFingerprintCandidates: ReturnType<typeof createMatchSearch>;
   chooseDuplicateMetadataOption(
     record: AssetRecord,
@@ -27,8 +29,8 @@ interface ReconciliationDependencies {
     count: number,
     scan: ScanContext,
   ): Promise<number>;
-  /** Writes the library's metadata of a file into the file. */
-  writeBack(record: AssetRecord): Promise<void>;
+  /** Writes the library's metadata of a file into the file, which holds `inFile` so far. */
+  writeBack(record: AssetRecord, inFile: AssetMetadata): Promise<void>;
 }
 
 interface Match {
@@ -43,7 +45,7 @@ interface Match {
  * Changes the `id`, `metadata` and `delivery` of the records that it is given.
  */
 export function createReconciliation(dependencies: ReconciliationDependencies) {
-  const { getDatabase, matchingFingerprintCandidates, chooseDuplicateMetadataOption, writeBack } = dependencies;
+  const { getDatabase, turns, matchingFingerprintCandidates, chooseDuplicateMetadataOption, writeBack } = dependencies;
 
   return async (records: readonly AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void> => {
     const library = getDatabase();
@@ -51,6 +53,8 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     const all: Match[] = [];
     const sought = records.map(({ path }) => fingerprints.get(path)).filter((fingerprint) => fingerprint !== undefined);
     const moved = await findMovedPictures(library, sought);
+    // One may have got its latest words just before it was moved.
+    await Promise.all(moved.map(({ path }) => turns.runOn(turns.fileAt(path), async () => {})));
     for (const record of records) {
       if (scan.isCancelled()) return;
       const fingerprint = fingerprints.get(record.path);
@@ -90,7 +94,7 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
       else if (!reconnect(library, match, candidate, keepsExisting)) continue;
       else console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
       // A file that was only moved has its words already.
-      if (!isDeepStrictEqual(inFile, writtenFields(match.record.metadata ?? {}))) await embed(match.record);
+      if (!isDeepStrictEqual(inFile, writtenFields(match.record.metadata ?? {}))) await embed(match.record, inFile);
       return true;
     }
     return true;
@@ -109,9 +113,9 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     return hasUserMetadata(library.readAsset(candidate.path) ?? {}) ? KEEP_EXISTING : USE_NEW;
   }
 
-  async function embed(record: AssetRecord): Promise<void> {
+  async function embed(record: AssetRecord, inFile: AssetMetadata): Promise<void> {
     try {
-      await writeBack(record);
+      await writeBack(record, inFile);
     } catch (error) {
       const problem = 'Metadata was recovered in the database but could not be embedded in';
       console.warn(`${problem} ${record.name}: ${errorText(error)}`);

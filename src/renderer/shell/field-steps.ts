@@ -96,6 +96,12 @@ function enterField(id: string): HTMLElement | null {
   return field;
 }
 
+/** The first one where none could be entered, as long as the words of the asset before were being generated. */
+export function fieldInUse(): Element | null {
+  const focused = document.activeElement;
+  return focused === document.body ? enterField(FIRST_FIELD) : focused;
+}
+
 /** The first letter replaces it, an arrow key continues it. */
 export function selectText(field: Element | null): void {
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select();

@@ -70,7 +70,8 @@ function press(keys: Press): void {
   const command = COMMANDS[key];
   if (isSelectAll(keys)) document.execCommand('selectAll');
   else if (isCommand(keys)) return;
-  else if (key === 'Tab') moveFocus(target, shiftKey ? -1 : 1);
+  // Its handlers may have led elsewhere already.
+  else if (key === 'Tab') moveFocus(document.activeElement ?? target, shiftKey ? -1 : 1);
   else if (command) document.execCommand(command);
   else if (key === 'Enter') {
     if (target instanceof HTMLTextAreaElement) document.execCommand('insertLineBreak');

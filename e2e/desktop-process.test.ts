@@ -72,7 +72,9 @@ test('a program killed while it opens a window leaves no window behind', async (
   const slow = join(folder, 'slow-browser');
   const script = `#!/bin/sh\ncase "$*" in *--app=*) sleep 2;; esac\nexec "${findBrowser()}" "$@"\n`;
   writeFileSync(slow, script, { mode: 0o755 });
-  const program = await start({ attach: false, env: { FERLANE_BROWSER_PATH: slow } });
+  // The socket that takes new windows in has too long a path here: each needs a process.
+  const home = join(folder, 'a long way home'.repeat(8));
+  const program = await start({ attach: false, keychain: 'none', home, env: { FERLANE_BROWSER_PATH: slow } });
   await until('a window on its way', async () => startedBy(program).some(({ command }) => command.includes('--app=')));
   const started = startedBy(program);
   endProcess(program.pid, 'SIGKILL');

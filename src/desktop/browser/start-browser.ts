@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -94,11 +95,14 @@ function toBrowser(
     version,
     ended,
     openAppWindow: (url) => {
-      // Started again on the same profile, Chromium hands over to the running one and ends. When that one is gone, it
-      // would stay by itself: the pipe ends it together with this program.
-      const flags = ['--remote-debugging-pipe', ...profileFlags(profile), `--app=${url}`];
-      const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as const;
-      spawn(program, flags, { stdio: [...stdio], env: browserEnvironment() }).on('error', () => {});
+      const flags = [...profileFlags(profile), `--app=${url}`];
+      askRunning(profile, [program, ...flags], () => {
+        // Started again on the same profile, Chromium hands over to the running one and ends. When that one is gone, it
+        // would stay by itself: the pipe ends it together with this program.
+        const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as const;
+        const options = { stdio: [...stdio], env: browserEnvironment() };
+        spawn(program, ['--remote-debugging-pipe', ...flags], options).on('error', () => {});
+      });
     },
     close: async () => {
       protocol.tell('Browser.close');
@@ -107,6 +111,26 @@ function toBrowser(
       clearTimeout(timer);
     },
   };
+}
+
+/**
+ * Hands a command line to the browser that runs on the profile, as one that is started again does: for a new window no
+ * process has to start. On Windows, and where nobody answers (the path may be too long for a socket), the
+ * caller starts one.
+ */
+function askRunning(profile: string, command: string[], onRefused: () => void): void {
+  if (process.platform === 'win32') {
+    onRefused();
+    return;
+  }
+  let answer = '';
+  const socket = connect(join(profile, 'SingletonSocket'));
+  socket.on('data', (data) => {
+    answer += data;
+  });
+  socket.on('error', () => {});
+  socket.on('close', () => answer !== 'ACK' && onRefused());
+  socket.end(['START', process.cwd(), ...command].join('\0'));
 }
 
 /** Chromium ends at once where the path of its socket, in a folder for temporary files, would be too long. */

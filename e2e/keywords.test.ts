@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
+import { keywordData, keywordDictionaries } from '../tools/keyword-data.ts';
 import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
 
 const PHOTOS = 200;
@@ -45,7 +46,7 @@ async function makePhotos(): Promise<void> {
 
 test('keywords given to one photo and to many, while their folder is being read, are in library and files exactly so', async () => {
   await makePhotos();
-  computer = await openComputer();
+  computer = await openComputer({ dictionaries: keywordDictionaries(await keywordData()) });
   const { page } = await computer.openWorkspace();
   const preset = { id: '1', name: 'Coast', keywords: ['kept', 'cliff', 'shore'] };
   await page.evaluate((value) => localStorage.setItem('ferlane.keywordPresets.v1', value), JSON.stringify([preset]));

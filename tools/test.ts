@@ -1,5 +1,5 @@
 import { buildProgram } from './build.ts';
-import { keywordData } from './keyword-data.ts';
+import { fewKeywords, keywordData } from './keyword-data.ts';
 import { runPackageProgram } from './package-program.ts';
 import { useOwnTemporaryFolder } from './temporary-files.ts';
 import { main as checkTypes } from './types.ts';
@@ -12,6 +12,7 @@ export async function main(filters: string[]): Promise<number> {
   await build;
   // Otherwise every test file that needs them would make them.
   await keywordData();
+  await fewKeywords();
   const tests = await runPackageProgram('vitest', 'run', ...filters);
   return Math.max(...checks, tests);
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { keywordData, keywordDictionaries } from '../../tools/keyword-data.ts';
+import { fewKeywords, keywordDictionaries } from '../../tools/keyword-data.ts';
 import {
   demoAccount,
   type LocalServer,
@@ -27,7 +27,7 @@ export interface Computer {
 
 /** One user's computer with a server to talk to: what the program keeps is there at its next start. */
 export async function openComputer(options: LocalServerOptions = {}): Promise<Computer> {
-  const server = await startLocalServer({ dictionaries: keywordDictionaries(await keywordData()), ...options });
+  const server = await startLocalServer({ dictionaries: keywordDictionaries(await fewKeywords()), ...options });
   const home = mkdtempSync(join(tmpdir(), 'ferlane-computer-'));
   const programs: Program[] = [];
   const start: Computer['start'] = async (more = {}) => {

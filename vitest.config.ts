@@ -2,6 +2,13 @@ import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import LongestFirst from './tools/longest-first.ts';
 
+const pages = 'src/{renderer,shared}/**/*.test.ts';
+const parts = {
+  setupFiles: ['./tools/patient-waits.ts', './tools/page-end.ts'],
+  testTimeout: 30_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 20_000 } },
+};
 const reporters = ['default', './tools/closing-line.ts'];
 
 export default defineConfig({
@@ -13,12 +20,20 @@ export default defineConfig({
     projects: [
       {
         test: {
+          ...parts,
+          name: 'pages',
+          include: [pages],
+          // They touch nothing but their page, which each gets anew: one load of the modules does for many files.
+          pool: 'threads',
+          isolate: false,
+        },
+      },
+      {
+        test: {
+          ...parts,
           name: 'unit',
           include: ['src/**/*.test.ts', 'tools/**/*.test.ts'],
-          setupFiles: ['./tools/patient-waits.ts', './tools/page-end.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
+          exclude: [pages],
         },
       },
       {

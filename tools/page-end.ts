@@ -9,9 +9,11 @@ if (typeof window !== 'undefined') {
       timers.add(timer);
       return timer;
     }, start) as unknown as Start;
-  globalThis.setTimeout = noting(setTimeout);
-  globalThis.setInterval = noting(setInterval);
+  const own = { setTimeout, setInterval };
+  Object.assign(globalThis, { setTimeout: noting(setTimeout), setInterval: noting(setInterval) });
   afterAll(() => {
     for (const timer of timers) clearTimeout(timer);
+    // The next page may come in the same process.
+    Object.assign(globalThis, own);
   });
 }

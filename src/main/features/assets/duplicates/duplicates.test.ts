@@ -251,6 +251,19 @@ describe('a file found in another folder', () => {
     expect(written()).toMatchObject({ path: renamed, metadata: { title: 'Typed' } });
   });
 
+  test('is known again also when it was changed and written before a scan has found it', async () => {
+    const { from } = await relocate(() => {});
+    fixture.library.noteUnwritten(from, { title: 'In the file' });
+    const renamed = join(fixture.folder, 'b.jpg');
+    renameSync(from, renamed);
+    fixture.tags.set(renamed, { title: 'In the file' });
+    const found = (await fixture.assets.inspectAsset(fixture.caller, renamed)) as AssetRecord;
+    utimesSync(renamed, 1000, 1000);
+    const metadata = { ...found.metadata, creator: 'Ann' };
+    await fixture.metadata.saveAssetMetadata(fixture.caller, { ...found, metadata });
+    expect((await fixture.scan())?.assets).toMatchObject([{ metadata: { title: 'Stored', creator: 'Ann' } }]);
+  });
+
   test('may be renamed again before its words could be written', async () => {
     const { from } = await relocate(() => {});
     fixture.library.noteUnwritten(from, { title: 'In the file' });

@@ -4,6 +4,7 @@ import type { FingerprintCandidate, GetDatabase, Library } from '../../../persis
 import { exists } from '../../../platform/exists.ts';
 import { hasMovedAway } from '../../../platform/moved-away.ts';
 import type { MediaReaders } from '../scan/media-readers.ts';
+import { isSettled } from './fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 
 interface MatchDependencies {
@@ -46,7 +47,7 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
     if (candidate.fingerprint && version === FINGERPRINT_VERSION) return candidate.fingerprint;
     if (!(await exists(path))) return null;
     const fingerprint = await computeFingerprint({ path, isVideo: media_kind === 'video' }).catch(() => null);
-    if (fingerprint) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
+    if (fingerprint) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION, isSettled(library, path));
     return fingerprint;
   }
 }

@@ -1,8 +1,8 @@
-import { access, constants } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { ui } from '../../../../shared/ui.ts';
 import { errorText } from '../../../../shared/values.ts';
 import { exiftoolTemporary } from '../../../integrations/media-tools/exiftool.ts';
+import { canWrite } from '../../../platform/can-write.ts';
 import { exists } from '../../../platform/exists.ts';
 import { lackingBytes } from '../../../platform/free-space.ts';
 import { LONGEST_NAME } from '../files/move-files.ts';
@@ -13,7 +13,7 @@ export async function writeProblem(path: string, error: unknown): Promise<string
   if (!(await exists(path)))
     return ui('The file could not be found. Ferlane keeps the changes, and writes them as soon as it is back.');
   if (!(await canWrite(folder)))
-    return ui('Its folder is read-only. Ferlane keeps the changes, and writes them at its next start.');
+    return ui('Its folder is read-only. Ferlane keeps the changes, and writes them as soon as it no longer is.');
   if (await lackingBytes(path))
     return ui('Its disk is full. Ferlane keeps the changes, and writes them as soon as there is room.');
   if (Buffer.byteLength(exiftoolTemporary(basename(path))) > LONGEST_NAME) {
@@ -27,9 +27,3 @@ export async function writeProblem(path: string, error: unknown): Promise<string
   // ExifTool ends its reasons with the path; whoever reads them knows the file.
   return reason.replace(` - ${path}`, '');
 }
-
-const canWrite = (folder: string): Promise<boolean> =>
-  access(folder, constants.W_OK).then(
-    () => true,
-    () => false,
-  );

@@ -70,7 +70,7 @@ export function matchRecords<Asset>(
   assets: readonly Asset[],
   { matchMode }: Pick<CsvImportConfig, 'matchMode'>,
   nameOf: (asset: Asset) => string,
-): { matches: CsvImportMatch<Asset>[]; unmatched: number } {
+): { matches: CsvImportMatch<Asset>[]; unmatched: string[] } {
   const byName = new Map<string, Asset[]>();
   for (const asset of assets) {
     const key = matchKey(nameOf(asset), matchMode);
@@ -81,7 +81,7 @@ export function matchRecords<Asset>(
   const found = records.map((record) => ({ record, assets: byName.get(matchKey(record.filename, matchMode)) ?? [] }));
   return {
     matches: found.flatMap((match) => match.assets.map((asset) => ({ asset, record: match.record }))),
-    unmatched: found.filter((match) => match.assets.length === 0).length,
+    unmatched: found.filter((match) => match.assets.length === 0).map(({ record }) => record.filename),
   };
 }
 

@@ -106,11 +106,11 @@ test('rows are matched by file name, whatever its folder and capitals', () => {
   };
   expect(match(['Photos\\IMG_7.JPG', 'IMG_7', 'a/img_7.jpg'], 'with-extension')).toEqual([
     ['img_7.jpg', 'img_7.jpg'],
-    1,
+    ['IMG_7'],
   ]);
   expect(match(['IMG_7', 'set.tar.xz', 'set'], 'without-extension')).toEqual([
     ['img_7.jpg', 'IMG_7.eps', 'set.tar.gz'],
-    1,
+    ['set'],
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { ui } from '../../../shared/ui.ts';
 import type { WorkspaceContext } from '../../runtime/context.ts';
-import { element } from '../../runtime/elements.ts';
+import { element, ownWords } from '../../runtime/elements.ts';
 import type { FolderFile } from '../file-actions/folder-files.ts';
 import type { CsvImportConfig } from './config.ts';
 import type { CsvColumnMapping, CsvImportMatch } from './csv-records.ts';
@@ -10,7 +10,8 @@ interface Import {
   config: Pick<CsvImportConfig, 'overwrite'>;
   mapping: readonly CsvColumnMapping[];
   matches: readonly CsvImportMatch<FolderFile>[];
-  unmatched: number;
+  /** What the rows without a file call theirs. */
+  unmatched: readonly string[];
 }
 
 const SHOWN_FILES = 3;
@@ -52,7 +53,7 @@ export function confirmCsvImport(
       'header',
       {},
       element('h2', { id: 'csv-preview-title' }, ui('Review CSV import')),
-      element('p', {}, summary(files), unmatched > 0 && ' · ', unmatched > 0 && warning(unmatched)),
+      element('p', {}, summary(files), ...(unmatched.length > 0 ? [' · ', warning(unmatched)] : [])),
       element(
         'p',
         { className: 'csv-preview-mode' },
@@ -87,7 +88,12 @@ function fileHeading(api: WorkspaceContext['api'], { name, path }: FolderFile): 
 
 const summary = (files: number) => (files === 1 ? ui('1 file will be updated') : ui`${files} files will be updated`);
 
-const warning = (rows: number) =>
-  element('span', {}, rows === 1 ? ui('1 CSV row has no matching file') : ui`${rows} CSV rows have no matching file`);
+function warning(names: readonly string[]): HTMLElement {
+  const rows = names.length;
+  const text = rows === 1 ? ui('1 CSV row has no matching file') : ui`${rows} CSV rows have no matching file`;
+  const more = rows - SHOWN_FILES;
+  const shown = ownWords(names.slice(0, SHOWN_FILES).join(', '));
+  return element('span', {}, text, ': ', shown, ...(more > 0 ? [' ', ui`and ${more} more`] : []));
+}
 
 const shortened = (text = '') => (text.length > LONGEST_CELL ? `${text.slice(0, LONGEST_CELL)}…` : text);

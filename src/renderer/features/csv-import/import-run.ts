@@ -58,7 +58,7 @@ export function connectCsvImport(context: WorkspaceContext, status: StatusLine):
     const failures = matches.filter(({ asset }) => failed.has(pathKey(asset.path))).length;
     actions.renderGrid();
     if (activeAsset(state)) actions.renderInspector();
-    status.say(summary(matches.length - failures, failures, unmatched), failures > 0 ? 'error' : undefined);
+    status.say(summary(matches.length - failures, failures, unmatched.length), failures > 0 ? 'error' : undefined);
   }
 }
 

@@ -167,6 +167,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     writeTags: damaged.noticing(createTagWriter(getDatabase, turns, embedded.writeEmbeddedImageMetadata)),
     knownFile: createKnownFile({
       getDatabase,
+      turns,
       readWordsInside: embedded.readEmbeddedRecord,
       readers,
       computeFingerprint,

@@ -83,7 +83,7 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
       const isCopy = !(await hasMovedAway(candidate.path));
       const choice = await choose(library, match.record, candidate, questions, scan);
       // A question that ended with its window was not answered.
-      if (choice === KEEP_SEPARATE && isOver(scan)) return false;
+      if ((choice === KEEP_SEPARATE && isOver(scan)) || !isCurrent(library, match)) return false;
       if (choice === KEEP_SEPARATE) {
         library.markFingerprintPairDistinct(candidate.path, match.record.path, match.fingerprint);
         continue;
@@ -123,9 +123,13 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
   }
 }
 
-function markSettled(library: Library, { record, fingerprint }: Match): void {
-  library.saveFingerprint(record.path, fingerprint, FINGERPRINT_VERSION);
+function markSettled(library: Library, match: Match): void {
+  if (isCurrent(library, match)) library.saveFingerprint(match.record.path, match.fingerprint, FINGERPRINT_VERSION);
 }
+
+/** False once the file has been edited, and read again by a save: then the next scan looks for it. */
+const isCurrent = (library: Library, { record, fingerprint }: Match): boolean =>
+  library.getStoredFingerprint(record.path)?.fingerprint === fingerprint;
 
 const isOver = ({ window, isCancelled }: ScanContext) => isCancelled() || window?.isDestroyed() === true;
 

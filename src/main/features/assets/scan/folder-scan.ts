@@ -230,9 +230,14 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
     const computed = await dependencies.createFingerprints(cached, scan, progress);
     const library = getDatabase();
     const unsettled: Fingerprints = new Map();
-    for (const [path, fingerprint] of computed) {
-      if (library && isSettled(library, path)) library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION);
-      else unsettled.set(path, fingerprint);
+    for (const record of cached) {
+      const { path } = record;
+      const fingerprint = computed.get(path);
+      // What has been edited and read since has another one.
+      if (!fingerprint || !library?.isAsRead(record)) continue;
+      const isKnown = isSettled(library, path);
+      library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION, isKnown);
+      if (!isKnown) unsettled.set(path, fingerprint);
     }
     return unsettled;
   }

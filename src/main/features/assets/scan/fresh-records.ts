@@ -132,6 +132,9 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
       return withCurrentState(withReadyDetails(record, files.get(record.path)), files);
     });
     if (!library) return present;
+    // Another picture of the file may have been taken in since.
+    const outdated = missed.filter((record) => files.get(record.path)?.isOutdated() && !isKnown(record));
+    for (const { path } of outdated) fingerprints.delete(path);
     return library.inOneCommit(() => {
       const settled = new Set([...fingerprints.keys()].filter((path) => isSettled(library, path)));
       // This program may have written it since.

@@ -40,6 +40,7 @@ export default defineConfig({
         test: {
           name: 'windows',
           include: ['e2e/**/*.test.ts'],
+          globalSetup: ['./e2e/support/pages.ts'],
           // Each step has a limit of its own, which names it when it hangs.
           testTimeout: 300_000,
           hookTimeout: 120_000,

@@ -6,7 +6,10 @@ const waitMs = 60_000;
 /** Attaches a test tool to the program's windows, as soon as their port is open. */
 export async function attach(port: number): Promise<Browser | null> {
   const isOpen = await fetch(`http://127.0.0.1:${port}/json/version`).catch(() => null);
-  return isOpen && chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const browser = isOpen && (await chromium.connectOverCDP(`http://127.0.0.1:${port}`));
+  // On a busy computer a single step may take long.
+  for (const context of browser?.contexts() ?? []) context.setDefaultTimeout(waitMs);
+  return browser;
 }
 
 /** Waits for the window whose title or address contains the text. */

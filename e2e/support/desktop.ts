@@ -1,10 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { inject } from 'vitest';
 import { createDesktop } from '../../src/desktop/index.ts';
 import type { Desktop, DesktopWindow } from '../../src/desktop/types.ts';
-import { buildPages } from '../../tools/build.ts';
 import { startDisplay } from '../../tools/display.ts';
 import { attach, freePort, until, waitForPage } from './attach.ts';
 
@@ -22,7 +22,8 @@ export interface DesktopStage {
 /** The real desktop shell inside the test's own process, on a screen and in a home folder of its own. */
 export async function openDesktop(): Promise<DesktopStage> {
   const folder = mkdtempSync(join(tmpdir(), 'ferlane-desktop-'));
-  const [display] = await Promise.all([startDisplay(), buildPages(join(folder, 'app'))]);
+  cpSync(inject('pages'), join(folder, 'app'), { recursive: true });
+  const display = await startDisplay();
   Object.assign(process.env, display.environment);
   process.env.XDG_CONFIG_HOME = join(folder, 'config');
   const port = await freePort();

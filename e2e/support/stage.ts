@@ -1,13 +1,11 @@
-import { mkdirSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { afterAll } from 'vitest';
+import { afterAll, inject } from 'vitest';
 import { findBrowser } from '../../src/desktop/browser/find-browser.ts';
 import { type WorkspaceApi, type WorkspaceBroadcasts, workspaceBridge } from '../../src/shared/bridge/workspace.ts';
 import type { AssetRecord, MetadataUpdate } from '../../src/shared/records/asset.ts';
-import { buildPages } from '../../tools/build.ts';
 import { type SampleLibrary, sampleAgencies, sampleLibrary } from './sample-library.ts';
 
 type Requests = { [Name in keyof WorkspaceApi as Name extends `on${string}` ? never : Name]: WorkspaceApi[Name] };
@@ -47,20 +45,16 @@ export interface Stage {
 }
 
 const cache = resolve('.cache', 'stage');
-const pagesFolder = join(tmpdir(), `ferlane-pages-${process.pid}`);
-let pages: Promise<unknown> | null = null;
 let browser: Promise<Browser> | null = null;
 afterAll(async () => {
   await (await browser)?.close();
-  rmSync(pagesFolder, { recursive: true, force: true });
 });
 
 /** Opens the workspace page in a headless browser, with a typed double in place of the main process. */
 export async function openStage(options: StageOptions = {}): Promise<Stage> {
-  // Both once in each test process; the pages apart from the program's own folder.
-  pages ??= buildPages(pagesFolder);
+  // Once in each test process.
   browser ??= chromium.launch({ executablePath: findBrowser(), args: ['--allow-file-access-from-files'] });
-  const [library, running] = await Promise.all([sampleLibrary(), browser, pages]);
+  const [library, running] = await Promise.all([sampleLibrary(), browser]);
   // A profile of its own, which goes with it.
   const context = await running.newContext();
   try {
@@ -99,7 +93,7 @@ async function openPage(context: BrowserContext, library: SampleLibrary, options
     markup: options.markup ?? {},
   });
 
-  const address = pathToFileURL(join(pagesFolder, 'src/renderer/index.html'));
+  const address = pathToFileURL(join(inject('pages'), 'src/renderer/index.html'));
   address.search = new URLSearchParams(query).toString();
   await page.goto(address.href);
   await page.locator('html[data-renderer-ready="true"]').waitFor({ state: 'attached' });

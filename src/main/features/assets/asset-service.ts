@@ -10,7 +10,7 @@ import { createAssetRequests } from './asset-requests.ts';
 import { createDamagedPhotos } from './damaged-photos.ts';
 import { createDuplicateQuestion, type DuplicateQuestionDependencies } from './duplicates/duplicate-question.ts';
 import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
-import { createFingerprinter, isSettled } from './duplicates/fingerprint-pass.ts';
+import { createFingerprinter } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
 import { withCompanionWords } from './files/companion-words.ts';
 import { createFileTurns, type FileTurns } from './files/file-turns.ts';
@@ -138,7 +138,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   // An inspection needs the fingerprint only to tell a changed file from another one; the next scan makes all others.
   const startReading = createFreshReader(turns, readers, (records, scan, options) => {
     const library = getDatabase();
-    const known = records.filter(({ path }) => library && isSettled(library, path));
+    const known = records.filter(({ path }) => library?.getStoredFingerprint(path));
     return createFingerprints(known, scan, { ...options, forceRecompute: false });
   });
   const { inspectAsset, refreshTechnicalMetadata } = createInspection({

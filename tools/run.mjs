@@ -60,7 +60,15 @@ function installPackages() {
     // The variable is for older npm versions, which ignore `allowScripts`.
     env: { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip', ...(ccache && { CC: 'ccache gcc', CXX: 'ccache g++' }) },
   });
-  if (status !== 0) process.exit(status ?? 1);
+  if (status !== 0) {
+    const [unbuildable] = /[&()[\]{}'"`$;|<>*!]/.exec(root) ?? [];
+    if (unbuildable) {
+      stop(
+        `A package may not have been compiled because of the “${unbuildable}” in the path of this folder. Rename it, or move the project: ${root}`,
+      );
+    }
+    process.exit(status ?? 1);
+  }
   mkdirSync('node_modules', { recursive: true });
   writeFileSync(stamp, state);
 }

@@ -134,13 +134,16 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     others: ReadonlySet<string>,
   ): AssetRecord[] {
     const library = getDatabase();
-    const present = missed.filter(isStillThere(files)).map((record) => {
+    const found = missed.filter(isStillThere(files));
+    const present = found.map((record) => {
       return withCurrentState(withReadyDetails(record, files.get(record.path)), files);
     });
     if (!library) return present;
-    // Another picture of the file may have been taken in since.
-    const outdated = missed.filter((record) => files.get(record.path)?.isOutdated() && !isKnown(record));
-    for (const { path } of outdated) fingerprints.delete(path);
+    for (const [place, record] of present.entries()) {
+      // The file has been edited and read again since its picture was looked at.
+      const isOutdated = files.get(record.path)?.isOutdated() && isKnown(record) && !isKnown(found[place] ?? record);
+      if (isOutdated) fingerprints.delete(record.path);
+    }
     return library.inOneCommit(() => {
       const settled = new Set([...fingerprints.keys()].filter((path) => isSettled(library, path)));
       // This program may have read and written it since.

@@ -54,8 +54,7 @@ test('every word typed in the detached inspector is in the photo it was typed fo
     await keyboard.press('Tab');
     await keyboard.press('Control+a');
     await keyboard.type(`Text ${place}`);
-    await keyboard.press('Shift+Tab');
-    await keyboard.press('Control+ArrowRight');
+    for (const key of ['Tab', 'Shift+Tab', 'Shift+Tab', 'Control+ArrowRight']) await keyboard.press(key);
   }
   const expected = names.map((name, place) => {
     const old = Number(name.slice(6, 8));

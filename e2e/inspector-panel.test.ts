@@ -108,21 +108,26 @@ test('a label leads to its own field, the Tab key from field to field, and an ar
     page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent?.split(' ')[0]);
   await page.locator('.field-label-text', { hasText: 'Location' }).click();
   expect(await focused()).toBe('location-input');
-  const keywordTools = ['Getty', 'keyword-entry-input', 'Suggestions', 'Presets'];
+  const keywordTools = ['Getty', 'Suggestions', 'Presets'];
   for (const id of ['editorial-input', 'illustration-input', ...keywordTools, 'releases-input']) {
     await page.keyboard.press('Tab');
     expect(await focused()).toBe(id);
   }
-  await page.locator('#title-input').focus();
-  for (const [key, id] of [
-    ['Tab', 'description-input'],
-    ['Tab', 'keyword-entry-input'],
-    ['Shift+Tab', 'description-input'],
-    ['Tab', 'keyword-entry-input'],
-    ['Tab', 'category-input'],
-  ] as const) {
-    await page.keyboard.press(key);
-    expect(await focused()).toBe(id);
+  const toggle = page.locator('.keyword-header-row [aria-pressed]');
+  for (const [place, entry] of ['getty-keyword-input', 'keyword-entry-input'].entries()) {
+    await toggle.nth(1 - place).click();
+    await page.locator(`#${entry}`).click();
+    for (const [key, id] of [
+      ['Control+ArrowRight', entry],
+      ['Shift+Tab', 'description-input'],
+      ['Shift+Tab', 'title-input'],
+      ['Tab', 'description-input'],
+      ['Tab', entry],
+      ['Tab', 'category-input'],
+    ] as const) {
+      await page.keyboard.press(key);
+      expect(await focused()).toBe(id);
+    }
   }
   const keywords = page.locator('.keyword');
   const count = await keywords.count();

@@ -1,8 +1,8 @@
 /** Where writing begins. */
 const FIRST_FIELD = 'title-input';
-/** From the last of the texts one Tab leads to the keywords, past the choices between them. */
 const LAST_TEXT = 'description-input';
-const KEYWORDS = 'keyword-entry-input';
+/** The asset's own, or those for Getty: one of the two is shown. */
+const KEYWORDS = ['keyword-entry-input', 'getty-keyword-input'];
 const ASSETS = '.asset-card, .showcase-thumb';
 const FIELDS = 'input[id], textarea[id], select[id]';
 const TEXTS = 'input:not([type="checkbox"], [type="range"]), textarea';
@@ -67,24 +67,21 @@ export function connectFieldSteps(grid: HTMLElement): FieldSteps {
   };
 }
 
-/** Title, description, keywords: the Tab key goes on from there to what it has passed, and Shift+Tab back. */
+/**
+ * Title, description, keywords, and then the choices that stand between the last two: the browser itself passes the field
+ * for keywords by, so that it has one place in that order, however the user came there.
+ */
 function connectKeywordStep(): void {
-  let text: HTMLElement | null = null;
-
   document.addEventListener('keydown', (event) => {
     const { key, target } = event;
     if (key !== 'Tab' || event.ctrlKey || event.defaultPrevented || !(target instanceof HTMLElement)) return;
-    if (target.id === LAST_TEXT && !event.shiftKey && enterField(KEYWORDS)) {
-      event.preventDefault();
-      text = target;
-    } else if (text && target.closest('#keyword-editor')) {
+    const isInKeywords = target.closest('#metadata-panel .keyword-editor') !== null;
+    if (target.id === LAST_TEXT && !event.shiftKey) {
+      if (KEYWORDS.some(enterField)) event.preventDefault();
+    } else if (isInKeywords && enterField(LAST_TEXT) && event.shiftKey) {
       // Without Shift the browser goes on from there.
-      text.focus();
-      if (event.shiftKey) event.preventDefault();
+      event.preventDefault();
     }
-  });
-  document.addEventListener('focusin', ({ target }) => {
-    if (target instanceof Element && !target.closest('#keyword-editor')) text = null;
   });
 }
 

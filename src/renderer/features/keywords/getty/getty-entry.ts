@@ -38,6 +38,8 @@ export function createGettyEntry(
   { host, begin, removeLast, say }: Parts,
 ): GettyEntry {
   const input = element('input', {
+    id: 'getty-keyword-input',
+    tabIndex: -1,
     className: 'add-keyword getty-keyword-input',
     autocomplete: 'off',
     'aria-label': ui('Add Getty keyword'),

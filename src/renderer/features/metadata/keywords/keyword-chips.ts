@@ -43,6 +43,7 @@ interface KeywordEntry {
 export function keywordEntry({ placeholder, label, onEnter }: KeywordEntry): HTMLInputElement {
   const input = element('input', {
     id: 'keyword-entry-input',
+    tabIndex: -1,
     className: 'add-keyword',
     autocomplete: 'off',
     placeholder,

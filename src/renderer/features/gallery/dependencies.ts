@@ -46,6 +46,7 @@ export interface ScanEventsDependencies
       | 'isUpToDate'
       | 'prioritizeThumbnailQueue'
       | 'refreshDrawnAsset'
+      | 'showHidden'
     > {
   grid: HTMLElement;
   /** The loading state over the gallery, with one paragraph for the progress. */

@@ -129,6 +129,7 @@ export function createGalleryController(context: WorkspaceContext, deps: Gallery
     },
     shownOrder: () => getParts().order(),
     isUpToDate: paged.isUpToDate,
+    showHidden: paged.showHidden,
     setCardMediaRatioBase: layout.setCardMediaRatioBase,
     assetBatchSizeForViewport: () => PAGE_SIZE,
     finishDirectoryRender,

@@ -31,6 +31,8 @@ export interface GalleryController {
   shownOrder(): AssetIndex[];
   /** Whether the gallery still shows the current list. */
   isUpToDate(): boolean;
+  /** Counts the matches above the gallery when search or filters hide an asset. */
+  showHidden(): void;
   setCardMediaRatioBase(card: HTMLElement, media: HTMLImageElement | HTMLVideoElement): void;
   assetBatchSizeForViewport(): number;
   finishDirectoryRender(): void;

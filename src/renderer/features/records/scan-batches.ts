@@ -90,8 +90,12 @@ export function createScanBatches(context: WorkspaceContext, deps: ScanEventsDep
     pending = { added: 0, hasNewSelection: false, isFirst: false };
     showFound();
     if (paging.showMoreWaitingForScan && added > 0) revealMore(deps.getVisibleAssets().length);
-    if (!deps.isUpToDate()) draw();
-    else if (hasNewSelection) deps.syncInspectorSelectionUI(selection.index, selection.indexes);
+    if (!deps.isUpToDate()) {
+      draw();
+    } else {
+      deps.showHidden();
+      if (hasNewSelection) deps.syncInspectorSelectionUI(selection.index, selection.indexes);
+    }
     deps.prioritizeThumbnailQueue();
     if (isFirst || hasNewSelection) actions.renderInspector();
     notBefore = performance.now() + (performance.now() - start) / SHARE_OF_TIME;

@@ -4,6 +4,7 @@ import type { WorkspaceApi } from '../../../shared/bridge/workspace.ts';
 import type { AssetRecord } from '../../../shared/records/asset.ts';
 import type { ScanStage } from '../../../shared/records/folder.ts';
 import { assetIndex } from '../../runtime/keys.ts';
+import { createFolderTitles } from '../folders/folder-titles.ts';
 import type { ScanEventsDependencies } from '../gallery/dependencies.ts';
 import { assetNamed, openGallery } from '../gallery/gallery.fixture.ts';
 import { createScanEvents } from './scan-events.ts';
@@ -37,7 +38,7 @@ function openScan(assets: AssetRecord[] = []) {
     endFolderLoading: vi.fn(() => {
       folderLoading.hidden = true;
     }),
-    showDirectoryTitle: vi.fn(),
+    showDirectoryTitle: createFolderTitles(page.context, { $: page.find }).showDirectoryTitle,
     showFolderCounts: vi.fn(),
     applyPendingInspectorSelection: () => false,
     restoreDetachedInspectorSelection: () => false,
@@ -70,6 +71,20 @@ test('The header counts what is found, and tells of the stages only when nothing
   progress('metadata', 24, 400);
   progress('fingerprinting', 4, 400);
   expect(header()).toBe('Reading metadata · 24 / 400');
+  vi.useRealTimers();
+});
+
+test('A file that is added while a filter hides it counts among the hidden ones', () => {
+  vi.useFakeTimers();
+  const { found, gallery, header, progress, state } = openScan();
+  found([assetNamed('a.jpg'), assetNamed('b.mp4')]);
+  progress('complete', 2, 2);
+  state.workspace.filterKinds = new Set(['video']);
+  gallery.renderGrid();
+  vi.advanceTimersByTime(1000);
+  found([assetNamed('c.jpg')]);
+  vi.advanceTimersByTime(1000);
+  expect(header()).toBe('1 / 3 assets match');
   vi.useRealTimers();
 });
 

@@ -3,6 +3,7 @@ import { isSameLength } from '../../../persistence/methods/fingerprints.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
 import { exists } from '../../../platform/exists.ts';
 import { hasMovedAway } from '../../../platform/moved-away.ts';
+import { holdsSameWords } from '../../metadata/written-tags.ts';
 import type { MediaReaders } from '../scan/media-readers.ts';
 import { isSettled } from './fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
@@ -25,10 +26,12 @@ export function createMatchSearch({ getDatabase, computeFingerprint, readVideoTe
     for (const candidate of library ? findCandidates(library, record, fingerprint, moved) : []) {
       if (!library || (record.isVideo && !(await hasSameLength(record, candidate)))) continue;
       const isSame = (await currentFingerprint(candidate, library)) === fingerprint;
-      const isKnownDistinct = isSame && library.isFingerprintPairDistinct(candidate.path, record.path, fingerprint);
+      // A file that has moved may have taken the place of the one that was told apart from it.
+      const isKnownDistinct =
+        !moved.includes(candidate) && library.isFingerprintPairDistinct(candidate.path, record.path, fingerprint);
       if (isSame && !isKnownDistinct) matches.push(candidate);
     }
-    return matches;
+    return library ? likeliestFirst(library, record, matches, moved) : [];
   };
 
   /** The library has compared the lengths that it knows. */
@@ -75,6 +78,23 @@ function findCandidates(
   const same = moved.filter((candidate) => candidate.fingerprint === fingerprint && isOfItsKind(candidate, record));
   const isMoved = new Set(same.map(({ id }) => id));
   return [...same, ...library.findFingerprintCandidates(record).filter(({ id }) => !isMoved.has(id))];
+}
+
+/** Of several copies that are gone, a renamed file is the one with its size and time, or at least with its words. */
+function likeliestFirst(
+  library: Library,
+  { size, modified, metadata }: AssetRecord,
+  matches: FingerprintCandidate[],
+  moved: readonly FingerprintCandidate[],
+): FingerprintCandidate[] {
+  if (matches.length < 2) return matches;
+  const ranked = matches.map((match) => {
+    const inside = library.getWordsInside(match.path) ?? library.readAsset(match.path)?.metadata;
+    const isSameFile = match.size === size && match.modified_at === modified;
+    const signs = [moved.includes(match), isSameFile, holdsSameWords(metadata, inside)];
+    return { match, rank: signs.map(Number).join('') };
+  });
+  return ranked.sort((a, b) => b.rank.localeCompare(a.rank)).map(({ match }) => match);
 }
 
 /** Many films begin with the same black frame. */

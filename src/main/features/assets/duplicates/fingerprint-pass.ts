@@ -85,9 +85,9 @@ const isAsFound = ({ path, size, modified }: AssetRecord): Promise<boolean> =>
     () => false,
   );
 
-/** Whether a scan has found out if the file is known from another folder. */
+/** Whether a scan has found out if the file is known from another place. A new one may lie where a known one was. */
 export const isSettled = (library: Library, path: string): boolean =>
-  Boolean(library.getStoredFingerprint(path)?.modified_at);
+  Boolean(library.getStoredFingerprint(path)?.modified_at) && library.readAsset(path) !== null;
 
 const warnOf = (asset: AssetRecord) => (error: unknown) => {
   console.warn(`Unable to fingerprint ${asset.name}: ${errorText(error)}`);

@@ -8,7 +8,7 @@ import type { FileTurns } from '../files/file-turns.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
 import { type createMatchSearch, findMovedPictures } from './fingerprint-matches.ts';
-import type { Fingerprints } from './fingerprint-pass.ts';
+import { type Fingerprints, isSettled } from './fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 import {
   addsUserMetadata,
@@ -42,14 +42,16 @@ interface Match {
 /**
  * Reconnects files that were moved outside the program with the records of their former places. A file whose former
  * place still has one is a copy: its own record begins with the same words, and with what agencies hold of the picture.
+ * One that is settled has a record of its own, whatever has changed in it: it has come from nowhere.
  * Changes the `id`, `metadata` and `delivery` of the records that it is given.
  */
 export function createReconciliation(dependencies: ReconciliationDependencies) {
   const { getDatabase, turns, matchingFingerprintCandidates, chooseDuplicateMetadataOption, writeBack } = dependencies;
 
-  return async (records: readonly AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void> => {
+  return async (scanned: readonly AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void> => {
     const library = getDatabase();
     if (!library) return;
+    const records = scanned.filter(({ path }) => !isSettled(library, path));
     const all: Match[] = [];
     const sought = records.map(({ path }) => fingerprints.get(path)).filter((fingerprint) => fingerprint !== undefined);
     const moved = await findMovedPictures(library, sought);

@@ -198,7 +198,7 @@ test('what is pasted in the gallery and typed in the inspector window at the sam
   await expect.poll(() => [...new Set(words())]).toEqual(['Typed,old,kept,pasted,typed']);
 });
 
-test('a photo with damaged camera data says so, and takes its words once it is repaired', async () => {
+test('a photo that is damaged says so, and takes its words once its camera data is repaired', async () => {
   const { page } = await openPhotos(2);
   await page.locator('.asset-card').nth(1).waitFor();
   const file = join(folder, 'photo_000.jpg');
@@ -206,7 +206,13 @@ test('a photo with damaged camera data says so, and takes its words once it is r
   // The pointer to the camera's settings becomes a text.
   photo.writeUInt16BE(2, photo.indexOf(Buffer.from([0x87, 0x69, 0, 4])) + 2);
   writeFileSync(file, photo);
+  const other = join(folder, 'photo_001.jpg');
+  writeFileSync(other, readFileSync(other).subarray(0, -400));
   await page.reload();
+  await page.locator('[data-asset-name="photo_001.jpg"]').click();
+  await page.locator('#technical-line', { hasText: 'A part of the picture is missing' }).waitFor();
+  if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-cut.png` });
+  expect(await page.getByRole('button', { name: 'Repair' }).count()).toBe(0);
   await page.locator('[data-asset-name="photo_000.jpg"]').click();
   await page.locator('#technical-line', { hasText: 'Camera data is damaged' }).waitFor();
   await write(page, '#title-input', 'Typed');

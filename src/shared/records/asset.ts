@@ -95,6 +95,8 @@ export interface TechnicalMetadata {
   audioSilent?: boolean | null;
   /** Its camera data is damaged: no words can be written into it until it is repaired. */
   isDamaged?: boolean;
+  /** The end of its picture is missing, which no repair brings back. */
+  isCut?: boolean;
 }
 
 /** The stored values of one asset at one agency. */

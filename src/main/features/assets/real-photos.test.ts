@@ -74,3 +74,20 @@ test('a photo with damaged camera data is not ready, keeps its words, and takes 
     Model: 'Norden N6',
   });
 }, 60_000);
+
+test('a photo whose end is missing goes to no agency until it is whole, also when it has been described meanwhile', async () => {
+  const path = join(fixture.folder, 'photo_00003.jpg');
+  const photo = readFileSync(path);
+  const scanned = async () => (await fixture.scan())?.assets.find((asset) => asset.path === path) as AssetRecord;
+  const issue = () => fixture.library.getUploadPreflightInfo(path, 'Adobe Stock')?.mediaEligibilityIssue;
+  writeFileSync(path, photo.subarray(0, photo.length * 0.6));
+  const cut = await scanned();
+  expect(cut.technical).toMatchObject({ isCut: true, width: 720 });
+  await fixture.metadata.saveAssetMetadata(fixture.caller, { ...cut, metadata: { ...cut.metadata, title: 'Evening' } });
+  expect((await scanned()).technical?.isCut).toBe(true);
+  expect(issue()).toMatch('A part of the picture is missing.');
+
+  writeFileSync(path, photo);
+  expect((await scanned()).technical).not.toHaveProperty('isCut');
+  expect(issue()).toBe('');
+}, 60_000);

@@ -42,6 +42,7 @@ export function assetParams(asset: RecordedAsset): AssetColumns {
     has_audio: flagOrNull(technical.hasAudio),
     audio_silent: flagOrNull(technical.audioSilent),
     is_damaged: technical.isDamaged || width ? Number(technical.isDamaged === true) : null,
+    is_cut: flagOrNull(technical.isCut),
   };
 }
 
@@ -66,6 +67,7 @@ export function technicalOf(row: AssetRow): TechnicalMetadata {
     hasAudio: row.has_audio === null ? null : row.has_audio !== 0,
     audioSilent: row.audio_silent === null ? null : row.audio_silent !== 0,
     ...(row.is_damaged && { isDamaged: true }),
+    ...(row.is_cut && { isCut: true }),
   };
 }
 

@@ -30,6 +30,7 @@ export interface AssetColumns {
   has_audio: number | null;
   audio_silent: number | null;
   is_damaged: number | null;
+  is_cut: number | null;
 }
 
 export interface AssetRow extends AssetColumns {

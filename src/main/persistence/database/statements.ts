@@ -84,6 +84,7 @@ const ASSET_COLUMNS: readonly (keyof AssetColumns | 'scanned_at')[] = [
   'has_audio',
   'audio_silent',
   'is_damaged',
+  'is_cut',
 ];
 
 const METADATA_COLUMNS: readonly (keyof MetadataRow)[] = [
@@ -111,6 +112,7 @@ export const KEPT_ASSET_COLUMNS: Partial<Record<string, string>> = {
   has_audio: 'COALESCE(excluded.has_audio, has_audio)',
   audio_silent: keptForSameFile('audio_silent'),
   is_damaged: keptForSameFile('is_damaged'),
+  is_cut: keptForSameFile('is_cut'),
 };
 
 function keptForSameFile(column: string): string {

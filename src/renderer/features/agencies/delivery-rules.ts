@@ -121,7 +121,8 @@ export function createDeliveryRules(context: WorkspaceContext, agencyNames: read
     isUncheckedCustomAgency,
     getDeliveryState: (asset) => ({ ...storedState(asset), metadataReady: isMetadataReady(asset) }),
     getAssetStatus(asset) {
-      if (asset.technical?.isDamaged || context.extensions.ferlaneHasTechnicalIssues?.(asset)) return 'cannot-upload';
+      const { isCut, isDamaged } = asset.technical ?? {};
+      if (isCut || isDamaged || context.extensions.ferlaneHasTechnicalIssues?.(asset)) return 'cannot-upload';
       return isMetadataReady(asset) ? 'ready-to-upload' : 'needs-metadata';
     },
     isAgencyIncluded,

@@ -55,6 +55,7 @@ export function technicalLine(asset: AssetRecord): string {
   if (asset.unavailable) return ui('File unavailable');
   if (asset.path && asset.detailsLoaded === false) return ui('Loading saved metadata and source details…');
   const size = readableSize(asset.size);
+  if (asset.technical?.isCut) return ui`${asset.type} · ${size} · A part of the picture is missing`;
   if (asset.technical?.isDamaged) return ui`${asset.type} · ${size} · Camera data is damaged`;
   return isMetadataReady(asset)
     ? ui`${asset.type} · ${size} · Metadata ready`

@@ -14,7 +14,7 @@ export function initialize({ actions, api, bindings, state }: WorkspaceContext):
   line.after(button);
   let isPending = false;
 
-  const damaged = () => selectedAssets(state).filter(({ technical }) => technical?.isDamaged);
+  const damaged = () => selectedAssets(state).filter(({ technical }) => technical?.isDamaged && !technical.isCut);
 
   function refresh(): void {
     button.hidden = damaged().length === 0;

@@ -3,6 +3,7 @@ import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
 import type { BatchProgress, ScanContext } from '../scan/scan-context.ts';
+import { isCutPhoto } from './cut-photo.ts';
 import { createAssetFingerprint, type FingerprintedAsset } from './fingerprint.ts';
 import { FINGERPRINT_VERSION, type KeepLook } from './picture-fingerprint.ts';
 
@@ -11,7 +12,7 @@ interface FingerprintOptions extends BatchProgress {
   forceRecompute?: boolean;
 }
 
-/** By path. A file that cannot be read has none. */
+/** By path. A file that cannot be read has none; that of a photo whose end is missing is empty. */
 export type Fingerprints = Map<string, string>;
 
 /** Answers the fingerprints that the library does not hold yet. */
@@ -58,8 +59,12 @@ export function createFingerprinter(dependencies: FingerprinterDependencies) {
       for (let asset = waiting.shift(); asset && !scan.isCancelled(); asset = waiting.shift()) {
         if (forceRecompute || !isStored(asset)) {
           await whenScreenIsServed?.();
-          const fingerprint = await computeFingerprint(asset).catch(warnOf(asset));
-          if (fingerprint && (forceRecompute || (await isAsFound(asset)))) computed.set(asset.path, fingerprint);
+          const drawn = await computeFingerprint(asset).catch(warnOf(asset));
+          const isCut = await isCutPhoto(asset.path, drawn !== null).catch(() => false);
+          const fingerprint = isCut ? '' : drawn;
+          if (fingerprint !== null && (forceRecompute || (await isAsFound(asset)))) {
+            computed.set(asset.path, fingerprint);
+          }
         }
         counter.value += 1;
         scan.events.progress('fingerprinting', Math.min(offset + counter.value, total), total);

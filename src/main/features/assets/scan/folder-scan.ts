@@ -234,7 +234,12 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       const { path } = record;
       const fingerprint = computed.get(path);
       // What has been edited and read since has another one.
-      if (!fingerprint || !library?.isAsRead(record)) continue;
+      if (fingerprint === undefined || !library?.isAsRead(record)) continue;
+      const isCut = fingerprint === '';
+      if (isCut !== (record.technical?.isCut === true)) {
+        Object.assign(record, library.registerAssets([{ ...record, technical: { ...record.technical, isCut } }])[0]);
+        scan.events.assets([record]);
+      }
       const isKnown = isSettled(library, path);
       library.saveFingerprint(path, fingerprint, FINGERPRINT_VERSION, isKnown);
       if (!isKnown) unsettled.set(path, fingerprint);

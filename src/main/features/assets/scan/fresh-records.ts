@@ -136,7 +136,9 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     const library = getDatabase();
     const found = missed.filter(isStillThere(files));
     const present = found.map((record) => {
-      return withCurrentState(withReadyDetails(record, files.get(record.path)), files);
+      const read = withReadyDetails(record, files.get(record.path));
+      const isCut = fingerprints.get(record.path) === '';
+      return withCurrentState({ ...read, technical: { ...read.technical, isCut } }, files);
     });
     if (!library) return present;
     for (const [place, record] of present.entries()) {

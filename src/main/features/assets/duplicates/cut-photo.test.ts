@@ -1,0 +1,47 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp, { type JpegOptions } from 'sharp';
+import { afterAll, expect, test } from 'vitest';
+import { isCutPhoto } from './cut-photo.ts';
+import { pictureFingerprint } from './picture-fingerprint.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'ferlane-cut-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+function draw(width: number, height: number, options: JpegOptions = {}, colours = 'srgb'): Promise<Buffer> {
+  const noise = { type: 'gaussian', mean: 128, sigma: 40 } as const;
+  const picture = sharp({ create: { width, height, channels: 3, background: 'black', noise } });
+  return picture
+    .toColourspace(colours)
+    .withExif({ IFD0: { Make: 'Norden' } })
+    .jpeg(options)
+    .toBuffer();
+}
+
+async function isCut(photo: Buffer): Promise<boolean> {
+  const path = join(folder, 'photo.jpg');
+  writeFileSync(path, photo);
+  const isDrawn = await pictureFingerprint(path).then(Boolean, () => false);
+  return isCutPhoto(path, isDrawn);
+}
+
+test.each([
+  ['wide', 900, 600, {}],
+  ['high', 600, 900, {}],
+  ['high and progressive', 600, 900, { progressive: true }],
+  ['in the colours of print', 900, 600, {}, 'cmyk'],
+] as const)('tells a photo that is %s from a part of it, whatever follows the picture', async (_, ...kind) => {
+  const photo = await draw(...kind);
+  const end = Buffer.alloc(3000, 'film');
+  const other = await draw(160, 120);
+  const whole = [
+    photo,
+    photo.subarray(0, -2),
+    ...[end, other, Buffer.alloc(4096)].map((more) => Buffer.concat([photo, more])),
+  ];
+  for (const [place, bytes] of whole.entries()) expect([place, await isCut(bytes)]).toEqual([place, false]);
+  for (const part of [0.97, 0.66, 0.06]) {
+    expect([part, await isCut(photo.subarray(0, photo.length * part))]).toEqual([part, true]);
+  }
+});

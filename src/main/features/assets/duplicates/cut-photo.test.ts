@@ -26,12 +26,12 @@ async function isCut(photo: Buffer): Promise<boolean> {
   return isCutPhoto(path, isDrawn);
 }
 
-test.each([
+test.each<[string, ...Parameters<typeof draw>]>([
   ['wide', 900, 600, {}],
   ['high', 600, 900, {}],
   ['high and progressive', 600, 900, { progressive: true }],
   ['in the colours of print', 900, 600, {}, 'cmyk'],
-] as const)('tells a photo that is %s from a part of it, whatever follows the picture', async (_, ...kind) => {
+])('tells a photo that is %s from a part of it, whatever follows the picture', async (_, ...kind) => {
   const photo = await draw(...kind);
   const end = Buffer.alloc(3000, 'film');
   const other = await draw(160, 120);

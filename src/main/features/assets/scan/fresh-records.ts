@@ -136,15 +136,15 @@ export function createFreshRecords({ getDatabase, turns, settle }: FreshRecordsD
     const library = getDatabase();
     const found = missed.filter(isStillThere(files));
     const present = found.map((record) => {
-      const read = withReadyDetails(record, files.get(record.path));
-      const isCut = fingerprints.get(record.path) === '';
-      return withCurrentState({ ...read, technical: { ...read.technical, isCut } }, files);
+      return withCurrentState(withReadyDetails(record, files.get(record.path)), files);
     });
     if (!library) return present;
     for (const [place, record] of present.entries()) {
       // The file has been edited and read again since its picture was looked at.
       const isOutdated = files.get(record.path)?.isOutdated() && isKnown(record) && !isKnown(found[place] ?? record);
       if (isOutdated) fingerprints.delete(record.path);
+      const fingerprint = fingerprints.get(record.path);
+      if (fingerprint !== undefined) record.technical = { ...record.technical, isCut: fingerprint === '' };
     }
     return library.inOneCommit(() => {
       const settled = new Set([...fingerprints.keys()].filter((path) => isSettled(library, path)));

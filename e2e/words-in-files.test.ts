@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -196,6 +196,30 @@ test('what is pasted in the gallery and typed in the inspector window at the sam
   await inspector.keyboard.press('Enter');
   const words = () => readTags('-XMP:all').map(({ Title, Subject }) => [Title, Subject].join());
   await expect.poll(() => [...new Set(words())]).toEqual(['Typed,old,kept,pasted,typed']);
+});
+
+test('a title that is still being typed in the inspector window is in the photo soon after it was moved', async () => {
+  const { program, page } = await openPhotos(2);
+  const target = join(folder, 'moved');
+  mkdirSync(target);
+  await page.reload();
+  await page.locator('.asset-card').first().click();
+  await page.locator('#detach-inspector').click();
+  const inspector = await program.page('inspector=1');
+  await inspector.locator('#asset-name', { hasText: 'photo_000' }).waitFor();
+  await write(inspector, '#title-input', 'Harbour');
+  await pause(1200);
+
+  await page.locator('.asset-card').first().click();
+  await page.keyboard.press('Control+x');
+  await page.locator('.folder-button').first().click();
+  await page.locator(`[data-folder-path="${target}"]`).focus();
+  await page.keyboard.press('Control+v');
+  await page.getByRole('button', { name: 'Move assets' }).click();
+  const moved = join(target, 'photo_000.jpg');
+  await expect.poll(() => existsSync(moved)).toBe(true);
+  const title = () => execFileSync('exiftool', ['-s3', '-XMP:Title', moved], { encoding: 'utf8' }).trim();
+  await expect.poll(title, { timeout: 5000 }).toBe('Harbour');
 });
 
 test('a photo that is damaged says so, and takes its words once its camera data is repaired', async () => {

@@ -101,7 +101,16 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   };
   const journal = createMoveJournal(getDatabase);
   const { now, noteMoves, noteMovesHeard } = createHeardMoves(turns, messages);
-  const files = { getDatabase, turns, journal, noteMoves, preserveMovedPreviews: dependencies.preserveMovedPreviews };
+  const files: RenameDependencies = {
+    getDatabase,
+    turns,
+    journal,
+    noteMoves(moves) {
+      noteMoves(moves);
+      void saves.finishMovedWrites(moves);
+    },
+    preserveMovedPreviews: dependencies.preserveMovedPreviews,
+  };
 
   const { createFingerprints, computeFingerprint } = createFingerprinter(dependencies);
   const reconcileFingerprintMatches = createReconciliation({

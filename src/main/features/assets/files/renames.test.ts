@@ -2,6 +2,7 @@ import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } 
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { assetAt } from '../../../../shared/records/asset.fixture.ts';
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { type AssetFixture, createAssetFixture } from '../asset-service.fixture.ts';
 import { withoutPrivileges } from './without-privileges.fixture.ts';
 
@@ -174,6 +175,23 @@ describe('a save', () => {
     await fixture.metadata.setAssetColorGroup(fixture.caller, assetAt(photo), '');
     expect(fixture.library.getAssetsUnderDirectory(fixture.folder)).toMatchObject([{ name: 'b.jpg' }]);
   });
+});
+
+test.each([
+  ['moved', (path: string) => fixture.assets.moveAssets(fixture.caller, [path], fixture.root)],
+  ['renamed', (path: string) => fixture.assets.renameAsset(fixture.caller, path, 'b')],
+])('words that are still being typed reach a file that is %s soon after it', async (_, move) => {
+  const path = await fixture.photo('a.jpg');
+  await fixture.scan();
+  const [record] = fixture.shown() as [AssetRecord];
+  const typed = { ...record, metadata: { title: 'Harbour' } };
+  await fixture.metadata.saveAssetState(fixture.caller, typed, { isTyping: true });
+  expect(fixture.embedded.writeEmbeddedImageMetadata).not.toHaveBeenCalled();
+  await move(path);
+  await vi.waitFor(() => expect(fixture.library.getUnwrittenFiles()).toEqual([]));
+  const written = fixture.embedded.writeEmbeddedImageMetadata.mock.lastCall?.[0];
+  expect(written).toMatchObject({ path: fixture.service.fileAt(path).path, metadata: { title: 'Harbour' } });
+  expect(written?.path).not.toBe(path);
 });
 
 test('a read-only folder keeps its files, and the user is told', async () => {

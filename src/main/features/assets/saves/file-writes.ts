@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import type { FileMove } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, UnwrittenFile } from '../../../persistence/operations.ts';
 import { canWrite } from '../../../platform/can-write.ts';
@@ -46,6 +47,12 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
 
     /** Brings the files up to date whose last write failed or was killed; to be called once at each start. */
     finishInterrupted: () => finishAll(() => true),
+
+    /** The same for files that have just been moved: at their former places nobody would look for them any more. */
+    async finishMoved(moves: readonly FileMove[]): Promise<void> {
+      const places = new Set(moves.map(({ to }) => to));
+      await finishAll((path) => places.has(path));
+    },
     awaitDisk,
     /** The files beside it that get the same words. */
     companionsOf,
@@ -77,7 +84,13 @@ export function createFileWrites(dependencies: FileWritesDependencies) {
 
   /** Thousands of files may wait for one disk: their folders tell whether it can take them. */
   async function tryAwaited(): Promise<void> {
-    const folders = [...awaited];
+    const unwritten = new Set(
+      getDatabase()
+        ?.getUnwrittenFiles()
+        .map(({ path }) => dirname(path)),
+    );
+    // The files of the others have been moved since.
+    const folders = [...awaited].filter(([folder]) => unwritten.has(folder));
     awaited.clear();
     const ready = new Set<string>();
     for (const [folder, needed] of folders) {

@@ -69,6 +69,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     saveState,
     setColorGroup,
     finishInterruptedWrites: files.finishInterrupted,
+    finishMovedWrites: files.finishMoved,
     writeWords: files.write,
     companionsOf: files.companionsOf,
   };

@@ -24,6 +24,7 @@ function job(id: number, agency: string, filename: string, change: Partial<Liste
     metadataWarning: null,
     networkOutageSince: null,
     allowDuplicateUpload: 0,
+    withoutSound: 0,
     sourcePath: `/photos/Iceland/${filename}`,
     filename,
     mediaKind: 'photo',

@@ -82,7 +82,7 @@ function openLibrary(db: Connection, checkpoint: Checkpoint | undefined): Librar
 
   const preferences = createPreferences(context);
   const agencyRules = createAgencyRules(context, store, eligibility, preferences);
-  const scheduling = createUploadScheduling(context, store, eligibility, agencyRules);
+  const scheduling = createUploadScheduling(context, store, eligibility, agencyRules, preferences);
   const folders = createFolderCollections(context);
   seedAgencies(context, { ...preferences, ...agencyRules });
   const stopFlushing = flushInBackground(db, checkpoint);

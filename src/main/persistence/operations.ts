@@ -302,7 +302,16 @@ export interface GenerationOperations {
 /** A job that is running, waiting or failed, with what decides its turn. */
 export type QueuedUpload = Pick<
   UploadJob,
-  'id' | 'stage' | 'agency' | 'sourcePath' | 'mediaKind' | 'fileSizeBytes' | 'failureCode' | 'retryCount' | 'finishedAt'
+  | 'id'
+  | 'stage'
+  | 'agency'
+  | 'sourcePath'
+  | 'mediaKind'
+  | 'fileSizeBytes'
+  | 'failureCode'
+  | 'retryCount'
+  | 'finishedAt'
+  | 'withoutSound'
 >;
 
 export interface UploadRecordOperations {

@@ -352,6 +352,7 @@ export const deliveryStrings: TranslationTable = {
   '{1} and {2#} more': ['{1} y {2} más', '{1} en nog {2}', '{1} und {2} weitere'],
   'Videos sent without sound': ['Vídeos sin sonido', 'Video’s zonder geluid', 'Videos ohne Ton'],
   '“Remove sound from videos before upload” is switched on in the settings.': ['“Quitar el sonido de los vídeos antes de subirlos” está activado en los ajustes.', "“Geluid uit video's verwijderen vóór het uploaden” staat aan in de instellingen.", '„Ton vor dem Upload aus Videos entfernen“ ist in den Einstellungen eingeschaltet.'],
+  'Video without sound': ['Vídeo sin sonido', 'Video zonder geluid', 'Video ohne Ton'],
   Vectors: ['Vectores', 'Vectoren', 'Vektoren'],
   'Select them': ['Seleccionarlos', 'Selecteren', 'Auswählen'],
   'Paused by you': ['En pausa por ti', 'Door jou gepauzeerd', 'Von dir angehalten'],

@@ -54,6 +54,8 @@ export interface UploadJob {
   networkOutageSince: string | null;
   /** 1: the user allowed a repeat of an earlier upload. */
   allowDuplicateUpload: 0 | 1;
+  /** 1: a video that is sent without its sound, as the user had chosen when it was queued. */
+  withoutSound: 0 | 1;
   sourcePath: string;
   filename: string;
   mediaKind: 'photo' | 'video';

@@ -17,7 +17,7 @@ export const JOB_COLUMNS = `
   started_at AS startedAt, finished_at AS finishedAt, bytes_sent AS bytesSent, job.error,
   failure_code AS failureCode, retry_count AS retryCount, fingerprint, remote_filename AS remoteFilename,
   metadata_warning AS metadataWarning, network_outage_since AS networkOutageSince,
-  allow_duplicate_upload AS allowDuplicateUpload, source_path AS sourcePath, original_filename AS filename,
+  allow_duplicate_upload AS allowDuplicateUpload, without_sound AS withoutSound, source_path AS sourcePath, original_filename AS filename,
   media_kind AS mediaKind, file_size_bytes AS fileSizeBytes, agency.name AS agency`;
 
 /** An agency without a stored choice takes everything. */

@@ -21,11 +21,22 @@ export function createQueuedUploads(
   const createReader = (agencies: readonly AgencyChoice[]) => {
     const choices = new Map(agencies.map((agency) => [agency.id, agency]));
     return (row: QueuedRow): QueuedUpload[] => {
-      const [id, stage, failureCode, retryCount, finishedAt, agencyId, sourcePath, mediaKind, fileSizeBytes] = row;
+      const [
+        id,
+        stage,
+        failureCode,
+        retryCount,
+        finishedAt,
+        withoutSound,
+        agencyId,
+        sourcePath,
+        mediaKind,
+        fileSizeBytes,
+      ] = row;
       const agency = choices.get(agencyId);
       if (!agency?.enabled || !agency[mediaKind]) return [];
       const file = { sourcePath, mediaKind, fileSizeBytes, agency: agency.name };
-      return [{ id, stage, failureCode, retryCount, finishedAt, ...file }];
+      return [{ id, stage, failureCode, retryCount, finishedAt, withoutSound, ...file }];
     };
   };
 
@@ -67,7 +78,8 @@ const STAGES = ['uploading', 'waiting', 'failed'] as const;
 const LISTED = `('uploading', 'waiting', 'failed')`;
 
 const JOBS = `
-  SELECT job.id, stage, failure_code, retry_count, finished_at, agency_id, source_path, media_kind, file_size_bytes
+  SELECT job.id, stage, failure_code, retry_count, finished_at, without_sound, agency_id, source_path, media_kind,
+    file_size_bytes
   FROM upload_jobs job CROSS JOIN assets asset ON asset.id = asset_id`;
 
 interface AgencyChoice extends Record<QueuedUpload['mediaKind'], number> {
@@ -82,6 +94,7 @@ type QueuedRow = [
   failureCode: QueuedUpload['failureCode'],
   retryCount: number,
   finishedAt: string | null,
+  withoutSound: QueuedUpload['withoutSound'],
   agencyId: string,
   sourcePath: string,
   mediaKind: QueuedUpload['mediaKind'],

@@ -101,3 +101,18 @@ it('uses a granted repeat for one job only', () => {
   test.library.scheduleUploadJobs(path, ['Pond5']);
   expect(test.library.getUploadJobs()[0]?.allowDuplicateUpload).toBe(0);
 });
+
+it('sends a video as it was promised when it was queued, whatever the setting says later', () => {
+  const film = '/films/harbour.mp4';
+  test.library.registerAssets([sampleAsset({ path: film, isVideo: true, metadata: completeMetadata })]);
+  const queue = (source: string, agency: string, removesSound: boolean) => {
+    test.library.savePreference('metadata.removeVideoAudioBeforeUpload', removesSound);
+    test.setStatus(source, agency, 'To upload');
+    test.library.scheduleUploadJobs(source, [agency]);
+  };
+  queue(film, 'Pond5', true);
+  queue(path, 'Pond5', true);
+  queue(film, 'Shutterstock', false);
+  expect(test.library.getQueuedUploads().map(({ withoutSound }) => withoutSound)).toEqual([1, 0, 0]);
+  expect(test.library.getUploadJob(1)?.withoutSound).toBe(1);
+});

@@ -23,7 +23,7 @@ import { OPEN_STAGES } from '../database/upload-jobs.ts';
 import { agencyId } from '../helpers/agency-names.ts';
 import { isWaitingForUpload } from '../helpers/delivery-status.ts';
 import type { MediaEligibility, StoredMedia } from '../helpers/media-eligibility.ts';
-import type { AgencyRuleOperations, UploadSchedulingOperations } from '../operations.ts';
+import type { AgencyRuleOperations, PreferenceOperations, UploadSchedulingOperations } from '../operations.ts';
 
 const QUEUED: readonly (DeliveryStatus | undefined)[] = ['In queue', 'Queued', 'Uploading'];
 
@@ -33,6 +33,7 @@ export function createUploadScheduling(
   store: AssetStore,
   eligibility: MediaEligibility,
   { enforceFilenameRuleStatus }: AgencyRuleOperations,
+  { getPreference }: PreferenceOperations,
 ): UploadSchedulingOperations {
   const readInclusion = db.prepare<
     [agencyId: string],
@@ -48,8 +49,9 @@ export function createUploadScheduling(
   );
   // A granted repeat is used up by this one job.
   const insertJob = db.prepare(`
-    INSERT INTO upload_jobs (asset_id, agency_id, stage, scheduled_at, batch_id, created_at, allow_duplicate_upload)
-    SELECT asset_id, agency_id, @stage, @scheduledAt, @batchId, @createdAt, allow_duplicate_upload = 1
+    INSERT INTO upload_jobs
+      (asset_id, agency_id, stage, scheduled_at, batch_id, created_at, without_sound, allow_duplicate_upload)
+    SELECT asset_id, agency_id, @stage, @scheduledAt, @batchId, @createdAt, @withoutSound, allow_duplicate_upload = 1
     FROM asset_agency_metadata WHERE asset_id = @assetId AND agency_id = @agencyId`);
   const removeFailed = db.prepare<[assetId: string, agencyId: string]>(
     `DELETE FROM upload_jobs WHERE asset_id = ? AND agency_id = ? AND stage = 'failed'`,
@@ -74,7 +76,10 @@ export function createUploadScheduling(
       for (const name of names) checkRules(name, asset, media, metadata);
 
       const stage = scheduledAt === null ? 'waiting' : 'planned';
-      const job = { stage, scheduledAt, batchId, createdAt: new Date().toISOString(), assetId: asset.id } as const;
+      const removesSound = getPreference('metadata.removeVideoAudioBeforeUpload') === true;
+      const withoutSound = Number(removesSound && asset.media_kind === 'video');
+      const createdAt = new Date().toISOString();
+      const job = { stage, scheduledAt, batchId, createdAt, withoutSound, assetId: asset.id } as const;
       return inOneCommit(db, () => {
         const { statuses, exclusive } = exclusiveContext(asset.id);
         const conflict = selectionConflict(names, exclusive);

@@ -84,6 +84,17 @@ describe('a library of an older schema', () => {
     library.close();
   });
 
+  it('from before a job kept whether its video has sound takes the setting as it stands', () => {
+    const db = writeOldLibrary(7);
+    db.exec(`
+      UPDATE assets SET media_kind = 'video';
+      INSERT INTO app_preferences VALUES ('metadata.removeVideoAudioBeforeUpload', 'true', '')`);
+    db.close();
+    const library = new AssetDatabase(file);
+    expect([1, 2].map((id) => library.getUploadJob(id)?.withoutSound)).toEqual([0, 1]);
+    library.close();
+  });
+
   it('killed at any point of its upgrade is completed by the next start', async () => {
     const upgrade = testProgram('persistence/test-programs/upgrade-until-killed.ts');
     writeOldLibrary(1).close();
@@ -96,24 +107,24 @@ describe('a library of an older schema', () => {
         db.close();
       }
     }
-    writeFileSync(`${file}.pre-migration-v6.bak.part`, 'half a snapshot');
+    writeFileSync(`${file}.pre-migration-v7.bak.part`, 'half a snapshot');
 
     const library = new AssetDatabase(file);
     expect(library.readAsset('/photos/harbour.jpg')?.metadata.title).toBe('Harbour');
     library.close();
-    expect(backups()).toEqual(['v5.bak', 'v6.bak']);
+    expect(backups()).toEqual(['v6.bak', 'v7.bak']);
   });
 });
 
 it('leaves a library of a newer program as it is', () => {
   const db = writeOldLibrary(LATEST_SCHEMA_VERSION);
   db.pragma('journal_mode = DELETE');
-  db.pragma('user_version = 8');
+  db.pragma('user_version = 9');
   db.close();
   const before = readFileSync(file);
 
   expect(() => new AssetDatabase(file)).toThrow(
-    'This database was created by a newer version of Ferlane (schema version 8; this version supports up to 7). Update Ferlane to open it. The database has not been changed.',
+    'This database was created by a newer version of Ferlane (schema version 9; this version supports up to 8). Update Ferlane to open it. The database has not been changed.',
   );
 
   expect(readFileSync(file).equals(before)).toBe(true);

@@ -1,3 +1,4 @@
+import { VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import { ui } from '../../../shared/ui.ts';
 
 const BYTES_PER_MB = 1_000_000;
@@ -15,8 +16,12 @@ export function uploadSize(bytes: number | null | undefined): string {
 export const folderOf = (sourcePath: string): string =>
   sourcePath.split(/[/\\]/).filter(Boolean).at(-2) ?? ui('Library');
 
-export const mediaName = ({ mediaKind }: { mediaKind: string }): string =>
-  mediaKind === 'video' ? ui('Video') : ui('Photo');
+/** What kind of file it is, and whether the agency gets all of it. */
+export function mediaName(file: { mediaKind: string; filename: string; withoutSound?: 0 | 1 }): string {
+  if (file.mediaKind === 'video') return file.withoutSound ? ui('Video without sound') : ui('Video');
+  const extension = file.filename.slice(file.filename.lastIndexOf('.')).toLowerCase();
+  return VECTOR_EXTENSIONS.has(extension) ? ui('Vector') : ui('Photo');
+}
 
 /** The facts of a line; each is translated by itself. */
 export const joined = (...facts: (string | null | undefined)[]): string => facts.filter(Boolean).join(' · ');

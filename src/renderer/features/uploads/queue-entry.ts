@@ -17,6 +17,7 @@ export interface QueueListEntry extends UploadItem {
   filename: string;
   mediaKind: 'photo' | 'video';
   fileSizeBytes: number | null;
+  withoutSound?: 0 | 1;
   status: string;
   note: string | null;
   preflightReason?: string;
@@ -73,8 +74,8 @@ function plainEntry(job: ListedUploadJob | UploadQueueItem): QueueListEntry {
   const { sourcePath, agency, filename, mediaKind, fileSizeBytes } = job;
   const shared = { sourcePath, agency, filename, mediaKind, fileSizeBytes, status: '' };
   if (!('id' in job)) return { ...shared, note: job.note };
-  const { id, error, metadataWarning, scheduledAt, batchId, createdAt } = job;
-  return { ...shared, note: error, id, metadataWarning, scheduledAt, batchId, createdAt };
+  const { id, error, metadataWarning, withoutSound, scheduledAt, batchId, createdAt } = job;
+  return { ...shared, note: error, id, metadataWarning, withoutSound, scheduledAt, batchId, createdAt };
 }
 
 type State = Pick<QueueListEntry, 'status'> & Partial<QueueListEntry>;

@@ -15,6 +15,7 @@ const jobs = (agency: string, count: number, fields: Partial<QueuedUpload> = {})
     failureCode: null,
     retryCount: 0,
     finishedAt: null,
+    withoutSound: 0,
     ...fields,
   }));
 const videos = { mediaKind: 'video' } as const;
@@ -22,7 +23,6 @@ const started = (queue: QueuedUpload[], conditions: Partial<Parameters<typeof ne
   const { now: next } = nextUploads(queue, new Map(), {
     settings: {},
     adobeByBrowser: false,
-    removesVideoAudio: false,
     isResting: () => false,
     placesFor: () => Number.POSITIVE_INFINITY,
     ...conditions,
@@ -42,7 +42,7 @@ it.each<[string, QueuedUpload[], Parameters<typeof started>[1], string[]]>([
   ['running ones', [...jobs('Pond5', 2, { stage: 'uploading' }), ...jobs('Pond5', 5)], {}, []],
   ['an outage', jobs('Pond5', 2, { failureCode: 'network' }), {}, []],
   ['Getty', [...jobs(GETTY, 12), ...jobs(GETTY, 7, videos)], {}, [`10 ${GETTY} photo`, `5 ${GETTY} video`]],
-  ['Getty without sound', jobs(GETTY, 7, videos), { removesVideoAudio: true }, [`1 ${GETTY} video`]],
+  ['Getty without sound', jobs(GETTY, 7, { ...videos, withoutSound: 1 }), {}, [`1 ${GETTY} video`]],
   ['Adobe Stock by SFTP', jobs('Adobe Stock', 12), {}, ['2 Adobe Stock photo']],
   ['Adobe Stock by browser', jobs('Adobe Stock', 12), { adobeByBrowser: true }, ['10 Adobe Stock photo']],
   ['AmazingAerials', jobs('AmazingAerials', 300), {}, ['200 AmazingAerials photo']],
@@ -63,7 +63,6 @@ it('counts uploads that have not claimed their job yet', () => {
   const next = nextUploads(queue, tasks, {
     settings: {},
     adobeByBrowser: false,
-    removesVideoAudio: false,
     isResting: () => false,
     placesFor: () => Number.POSITIVE_INFINITY,
   });
@@ -80,7 +79,6 @@ it('follows the chosen order', () => {
     nextUploads([film, large, small], new Map(), {
       settings: { maxConcurrent: 10, maxPerAgency: 10, ...settings },
       adobeByBrowser: false,
-      removesVideoAudio: false,
       isResting: () => false,
       placesFor: () => Number.POSITIVE_INFINITY,
     }).now;

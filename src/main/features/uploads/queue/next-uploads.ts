@@ -19,8 +19,6 @@ export interface UploadConditions {
   settings: Partial<UploadSettings>;
   /** Adobe Stock goes through its web portal. */
   adobeByBrowser: boolean;
-  /** Videos are sent without their sound: each needs a copy first. */
-  removesVideoAudio: boolean;
   /** Its agency's server does not answer. */
   isResting(job: QueuedUpload): boolean;
   /** How many uploads its agency's server takes at once. */
@@ -68,7 +66,7 @@ export function nextUploads(
     const hasRoom =
       capacity > 0 &&
       running.of(job.agency) < Math.min(limits.of(job.agency), conditions.placesFor(job)) &&
-      running.of(job.agency, job.mediaKind) < limits.of(job.agency, job.mediaKind);
+      running.of(job.agency, job.mediaKind) < limits.ofKind(job);
     if (hasRoom) {
       running.add(job);
       next.now.push(job);
@@ -89,10 +87,7 @@ export function userLimits({ maxConcurrent, maxPerAgency }: Partial<UploadSettin
 
 const within = (value: number, most: number): number => Math.min(most, Math.max(1, value));
 
-function limitsOf(
-  waiting: readonly QueuedUpload[],
-  { settings, adobeByBrowser, removesVideoAudio, isResting }: UploadConditions,
-) {
+function limitsOf(waiting: readonly QueuedUpload[], { settings, adobeByBrowser, isResting }: UploadConditions) {
   const [total, perAgency] = userLimits(settings);
   const batchOf = (agency: string) => {
     const website = agencyNamed(agency)?.website;
@@ -101,10 +96,11 @@ function limitsOf(
   const portal = waiting.find((job) => batchOf(job.agency) && !isResting(job))?.agency;
   return {
     total: Math.max(total, (portal && batchOf(portal)?.all) || 0),
-    of(agency: string, kind: 'all' | 'photo' | 'video' = 'all') {
+    of: (agency: string) => batchOf(agency)?.all ?? perAgency,
+    ofKind({ agency, mediaKind, withoutSound }: QueuedUpload) {
       // Each needs a copy first.
-      if (agency === gettyImages.name && kind === 'video' && removesVideoAudio) return 1;
-      return batchOf(agency)?.[kind] ?? perAgency;
+      if (agency === gettyImages.name && withoutSound) return 1;
+      return batchOf(agency)?.[mediaKind] ?? perAgency;
     },
   };
 }

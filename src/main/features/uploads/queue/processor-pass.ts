@@ -96,7 +96,6 @@ export function createProcessorPass(dependencies: PassDependencies): () => Promi
     const conditions = {
       settings,
       adobeByBrowser: library.getPreference('uploads.adobeMethod') === 'browser',
-      removesVideoAudio: library.getPreference('metadata.removeVideoAudioBeforeUpload') === true,
       isResting: dependencies.resting.isServerResting,
       placesFor: dependencies.resting.placesFor,
     };

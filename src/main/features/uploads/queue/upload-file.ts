@@ -1,7 +1,4 @@
 import { rm } from 'node:fs/promises';
-import { VIDEO_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
-import type { GetDatabase } from '../../../persistence/operations.ts';
-import { extensionOf } from '../../../platform/file-names.ts';
 import type { AgencyCopies } from '../agency-copies.ts';
 import type { SilentCopies } from '../silent-copies.ts';
 import type { UploadCopy } from '../upload-copy.ts';
@@ -15,9 +12,7 @@ export interface UploadFile extends Pick<UploadCopy, 'path' | 'size' | 'fingerpr
 
 export interface CopyDependencies
   extends AgencyCopies,
-    Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'> {
-  getDatabase: GetDatabase;
-}
+    Pick<SilentCopies, 'createSilentVideoUploadCopy' | 'cleanupUnusedSilentVideoCopies'> {}
 
 export async function prepareUploadFile(upload: ClaimedUpload, dependencies: CopyDependencies): Promise<UploadFile> {
   const { job, source } = upload;
@@ -49,8 +44,7 @@ async function makeCopy(
     log('upload.pond5-eps-packaged', { remoteFilename: target.remoteName, files: 2 });
     return copy;
   }
-  const isSilenced = copies.getDatabase()?.getPreference('metadata.removeVideoAudioBeforeUpload') === true;
-  if (!isSilenced || !VIDEO_EXTENSIONS.has(extensionOf(sourcePath))) return null;
+  if (!job.withoutSound) return null;
   const copy = await copies.createSilentVideoUploadCopy(sourcePath, source.fingerprint);
   if (copy) log('video.audio-removed-for-upload', { method: 'temporary stream-copy; source preserved' });
   return copy;

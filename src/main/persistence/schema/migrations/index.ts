@@ -6,6 +6,7 @@ import { amazingAerialsName } from './004-amazing-aerials-name.ts';
 import { videoAudioTrack } from './005-video-audio-track.ts';
 import { videoAudioSilence } from './006-video-audio-silence.ts';
 import { agencyFiles } from './007-agency-files.ts';
+import { uploadWithoutSound } from './008-upload-without-sound.ts';
 
 export interface Migration {
   version: number;
@@ -22,6 +23,7 @@ export const migrations: readonly Migration[] = [
   { version: 5, name: 'video-audio-track', up: videoAudioTrack },
   { version: 6, name: 'video-audio-silence', up: videoAudioSilence },
   { version: 7, name: 'agency-files', up: agencyFiles },
+  { version: 8, name: 'upload-without-sound', up: uploadWithoutSound },
 ];
 
 export const LATEST_SCHEMA_VERSION = migrations.length;

@@ -68,7 +68,13 @@ beforeEach(async () => {
     job(40, 'VideoHive', 'caravan.jpg', { stage: 'failed', error: '530 Login incorrect.', failureCode: 'credentials' }),
     job(41, 'VideoHive', 'tent.jpg', { stage: 'failed', error: '530 Login incorrect.', failureCode: 'credentials' }),
     job(50, 'Shutterstock', 'calm_lake.jpg', { stage: 'completed', finishedAt: now }),
-    job(51, 'Shutterstock', 'geyser.mp4', { stage: 'completed', finishedAt: now, mediaKind: 'video' }),
+    job(51, 'Shutterstock', 'geyser.mp4', {
+      stage: 'completed',
+      finishedAt: now,
+      mediaKind: 'video',
+      withoutSound: 1,
+    }),
+    job(52, 'Pond5', 'icons.svg', { stage: 'completed', finishedAt: now }),
   ];
   stage = await openStage({
     answers: {
@@ -138,6 +144,8 @@ test('the queue page shows where every file stands, and its buttons do what they
   // Only the video went without its words.
   await section('previous').getByText('The agency takes its words by CSV only').waitFor();
   expect(await section('previous').locator('.upload-row').getByRole('button', { name: 'Export CSV' }).count()).toBe(1);
+  const rows = (await section('previous').locator('.upload-row').allTextContents()).join();
+  expect(rows.match(/Photo|Vector|Video without sound/g)?.sort()).toEqual(['Photo', 'Vector', 'Video without sound']);
   await section('previous').scrollIntoViewIfNeeded();
   await stage.screenshot('upload-history');
   await section('planned').getByText('porto_0044.jpg').click();

@@ -7,7 +7,7 @@ import { dreamstimeOptions } from './export-csv.ts';
 declare module '../../runtime/context.ts' {
   interface WorkspaceExtensions {
     /** Each agency's CSV files for these uploads, of which only finished ones count. */
-    ferlaneBuildPreviousUploadCSVs?: (jobs: readonly UploadJob[]) => Promise<CsvFile[]>;
+    ferlaneBuildPreviousUploadCSVs?: (jobs: readonly UploadJob[]) => Promise<(CsvFile & { agency: string })[]>;
   }
 }
 
@@ -24,7 +24,9 @@ export function offerPreviousUploads({ api, extensions }: WorkspaceContext): voi
       if (!assets.has(sent)) assets.set(sent, await uploadedAsset(api, job));
     }
     const options = byAgency.has('Dreamstime') ? await dreamstimeOptions(api) : undefined;
-    return [...byAgency].flatMap(([agency, assets]) => agencyCsvs(agency, [...assets.values()], options).files);
+    return [...byAgency].flatMap(([agency, assets]) =>
+      agencyCsvs(agency, [...assets.values()], options).files.map((file) => ({ ...file, agency })),
+    );
   };
 }
 

@@ -55,7 +55,7 @@ async function open({ photos, unconnected = [], queued = [] }: Scene) {
       statusOf(asset, agency) === 'Metadata' ? 'Missing: Title' : '',
     filenameRuleIssues: () => [],
     assetCanUploadToAgency: (asset: AssetRecord, agency: string) => statusOf(asset, agency) !== 'Not eligible',
-    getSelectedUploadTargets: () => AGENCIES,
+    getSelectedUploadTargets: () => new Set(AGENCIES),
   } as unknown as WorkspaceBindings;
   for (const name of ['renderAgencies', 'renderGrid'] as const) actions.define(name, () => {});
   initialize(context);
@@ -141,6 +141,24 @@ test('what all agencies have already goes there again after one question', async
   await vi.waitFor(() => expect(scheduleUploadJobs).toHaveBeenCalledOnce());
   expect(confirmTranslated.mock.calls[1]?.[0]).toContain('was already sent to Shutterstock, Pond5.');
   expect(authorizeDuplicateUpload).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  [['Pond5'], ['Pond5'], 'was already sent to Pond5. Send it there again? The agencies may then have it twice.'],
+  [[], AGENCIES, 'have it twice. To send to some of them only, cancel and tick those first.'],
+])('with %j ticked, a photo goes again to %j', async (ticked, expected, question) => {
+  const photo = Object.fromEntries(AGENCIES.map((agency) => [agency, 'Uploaded' as DeliveryStatus]));
+  const { context, authorizeDuplicateUpload, button } = await open({ photos: { '/a.jpg': photo } });
+  const confirmTranslated = vi.fn(async (_question: string) => true);
+  Object.assign(context.extensions, { confirmTranslated });
+  Object.assign(context.bindings, {
+    getSelectedUploadTargets: () => new Set(ticked),
+    changeStatuses: async () => true,
+  });
+  button('upload-now').click();
+  await vi.waitFor(() => expect(authorizeDuplicateUpload).toHaveBeenCalledTimes(expected.length));
+  expect(authorizeDuplicateUpload.mock.calls).toEqual(expected.map((agency) => [{ sourcePath: '/a.jpg', agency }]));
+  expect(confirmTranslated.mock.calls[0]?.[0]).toContain(question);
 });
 
 test('a plan needs a time in the future, and its files share one batch', async () => {

@@ -113,10 +113,10 @@ export function createUploadHistory({ api, extensions }: Context, redraw: () => 
         if (answer.canceled) return;
         throw new Error(answer.error || ui('Export failed.'));
       }
+      // One agency may want its photos and its videos apart.
+      const agencies = new Set(files.map(({ agency }) => agency)).size;
       notify(
-        answer.zipped
-          ? ui`Exported CSV files in a ZIP for ${answer.agencyCount} agencies.`
-          : ui('Exported CSV for 1 agency.'),
+        agencies > 1 ? ui`Exported CSV files in a ZIP for ${agencies} agencies.` : ui('Exported CSV for 1 agency.'),
       );
     } catch (error) {
       notify(ui`Could not export previous uploads: ${reasonOf(error, ui('Export failed.'))}`);

@@ -44,7 +44,7 @@ export function createVisualInputs({ getCachedMediaPreview, locateFfmpeg }: Visu
   }
 
   async function readPreview(path: string, edge: number): Promise<Buffer> {
-    const preview = await getCachedMediaPreview(path, edge, { interactive: true });
+    const preview = await getCachedMediaPreview(path, edge, { interactive: true, needed: true });
     if (!preview) throw new Error(ui('Could not prepare an image for AI analysis.'));
     return readFile(fileURLToPath(preview));
   }

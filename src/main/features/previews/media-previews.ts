@@ -13,6 +13,7 @@ import { imageWorkload, type Workload } from './image-dimensions.ts';
 import type { RenderMediaPreview } from './media-preview.ts';
 import { type FileState, fileKey, findLargerPreview, pipelineFor } from './preview-cache.ts';
 import { createPreviewConsumers, resultOrAbort } from './preview-consumers.ts';
+import type { SvgDrawing } from './svg-drawing.ts';
 import type { ThumbnailQueue } from './thumbnail-queue.ts';
 import type { PreviewTimer, PreviewTrace } from './timing.ts';
 import { isEpsBasedIllustrator } from './vector-size.ts';
@@ -27,6 +28,8 @@ interface PreviewOptions {
   /** Somebody looks at an empty place: ahead of all background work. */
   interactive?: boolean;
   background?: boolean;
+  /** The user has asked for something that cannot go on without it: a drawing that was given up is tried again. */
+  needed?: boolean;
 }
 
 export interface MediaPreviews {
@@ -42,6 +45,7 @@ interface Dependencies {
   folder: string;
   queue: ThumbnailQueue;
   render: RenderMediaPreview;
+  giveAnotherTry: SvgDrawing['giveAnotherTry'];
   isShuttingDown(): boolean;
   timer: PreviewTimer;
 }
@@ -69,6 +73,7 @@ export function createMediaPreviews(dependencies: Dependencies): MediaPreviews {
       return pathToFileURL(cached).href;
     }
     trace.outcome = 'generated';
+    if (options.needed) dependencies.giveAnotherTry(shown);
     const release = consumers.join(key, options);
     try {
       const job =

@@ -59,6 +59,7 @@ export function createPreviewService(dependencies: PreviewServiceDependencies): 
     timer,
     isShuttingDown,
     render: createMediaPreviewRenderer({ exiftool, convertHeic, svg, locateFfmpeg }),
+    giveAnotherTry: svg.giveAnotherTry,
   });
   const playback = createPlaybackCopies({
     folder: join(userData, 'video-playback'),

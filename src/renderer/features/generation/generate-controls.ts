@@ -3,7 +3,7 @@ import type { WorkspaceContext } from '../../runtime/context.ts';
 import { element, setText } from '../../runtime/elements.ts';
 import { activeAsset, shownAssets } from '../../state/selected-assets.ts';
 import { createEditorLock } from './editor-lock.ts';
-import type { AssetGenerationState, GenerationStates } from './generation-states.ts';
+import { type GenerationStates, hasFailed } from './generation-states.ts';
 import { renderGenerationSummary } from './stage-summary.ts';
 
 export const LABEL = ui('Generate metadata');
@@ -46,8 +46,7 @@ export function createGenerateControls(
   summary?.after(failures);
   let frame = 0;
 
-  const hasFailed = (own: AssetGenerationState | undefined) => own?.status === 'error' || own?.status === 'stopped';
-  const failedAssets = () => state.assets.items.filter((asset) => hasFailed(states.of(asset)));
+  const failedAssets = () => state.assets.items.filter((asset) => !asset.unavailable && states.isLeftWithout(asset));
 
   /** Among hundreds of photos, those without words would be hard to find. */
   function showFailures(): void {

@@ -1,4 +1,5 @@
-import type { AssetRecord, FileMove } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord, FileMove } from '../../../shared/records/asset.ts';
+import { sameValue } from '../../../shared/rules/field-values.ts';
 import { ui } from '../../../shared/ui.ts';
 import { type AssetKey, assetKey, pathKey } from '../../runtime/keys.ts';
 
@@ -12,12 +13,16 @@ export interface AssetGenerationState {
   noCharge?: boolean;
   /** Another window has asked for it. */
   isElsewhere?: boolean;
+  /** The asset's words when it began. */
+  wordsBefore?: AssetMetadata | undefined;
 }
 
 export interface GenerationStates {
   of(asset: AssetRecord | undefined): AssetGenerationState | undefined;
   all(): Iterable<AssetGenerationState>;
   isGenerating(asset: AssetRecord | undefined): boolean;
+  /** Its generation brought no words, and nobody has written any since. */
+  isLeftWithout(asset: AssetRecord): boolean;
   /** Marks the asset as generating until its state is changed. */
   begin(asset: AssetRecord): AssetGenerationState;
   set(asset: AssetRecord, state: AssetGenerationState): void;
@@ -31,6 +36,10 @@ export interface GenerationStates {
   move(moves: readonly FileMove[]): void;
 }
 
+export const hasFailed = (state: AssetGenerationState | undefined): boolean =>
+  state?.status === 'error' || state?.status === 'stopped';
+
+const WORDS = ['title', 'description', 'keywords'] as const;
 const QUEUED = ui('Queued…');
 const MESSAGES: Record<string, string> = {
   preparing: ui('Preparing…'),
@@ -48,6 +57,7 @@ export function createGenerationStates(onChange: () => void): GenerationStates {
   const of = (asset: AssetRecord | undefined) => asset && states.get(assetKey(asset));
 
   function set(asset: AssetRecord, state: AssetGenerationState): void {
+    state.wordsBefore = asset.metadata;
     states.set(assetKey(asset), state);
     onChange();
   }
@@ -56,6 +66,12 @@ export function createGenerationStates(onChange: () => void): GenerationStates {
     of,
     all: () => states.values(),
     isGenerating: (asset) => of(asset)?.status === 'generating',
+    isLeftWithout(asset) {
+      const state = of(asset);
+      if (!hasFailed(state)) return false;
+      const { metadata, detailsLoaded } = asset;
+      return detailsLoaded === false || WORDS.every((name) => sameValue(metadata?.[name], state?.wordsBefore?.[name]));
+    },
     begin(asset) {
       const state: AssetGenerationState = { status: 'generating', stage: 'queued', message: QUEUED };
       set(asset, state);

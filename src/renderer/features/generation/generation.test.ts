@@ -52,7 +52,10 @@ function open(items: AssetRecord[], api: Partial<WorkspaceApi> = {}) {
     saveAppPreference: async () => true,
     ...api,
   });
-  document.body.insertAdjacentHTML('beforeend', '<section id="settings-page"></section>');
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<section id="settings-page"></section><p id="metadata-generation-summary"></p>',
+  );
   const { context, metadata } = page;
   context.extensions.confirmTranslated = async () => true;
   context.extensions.applyGeneratedMetadataToAsset = metadata.applyGeneratedMetadataToAsset;
@@ -258,4 +261,31 @@ test('Getty keywords are created for all selected assets but those at work, and 
   );
   expect(page.context.state.assets.items[0]?.metadata?.gettyKeywords).toEqual(['Sea']);
   release?.();
+});
+
+test('a photo counts as failed only until it has words', async () => {
+  const answers = [() => Promise.reject(refusal('busy')), () => Promise.reject(refusal('busy'))];
+  const page = open([photo('a.jpg'), photo('b.jpg')], {
+    generateAiMetadata: async (asset) => (answers.pop() ?? (() => resultFor(asset)))(),
+  });
+  const failures = () => {
+    const { hidden, textContent } = page.find('.generation-failures');
+    return hidden ? '' : textContent;
+  };
+  page.select(0, 1);
+  page.generate();
+  await vi.waitFor(() => expect(failures()).toBe('Generation failed: 2'));
+
+  page.select(0);
+  page.generate();
+  await vi.waitFor(() => expect(page.saves).toHaveLength(1));
+  page.saves[0]?.answer();
+  await vi.waitFor(() => expect(failures()).toBe('Generation failed: 1'));
+
+  page.select(1);
+  page.type('title-input', 'Written by hand');
+  page.leave();
+  await vi.waitFor(() => expect(page.saves).toHaveLength(2));
+  page.saves[1]?.answer();
+  await vi.waitFor(() => expect(failures()).toBe(''));
 });

@@ -126,6 +126,11 @@ export function initialize(context: WorkspaceContext): void {
     controls.whileUnlocked(previous);
     renderAssetSettings();
   });
+  // The user may have written what a generation did not bring.
+  actions.extend('renderAgencies', (previous) => () => {
+    previous();
+    controls.refreshSoon();
+  });
   renderAssetSettings();
   void global.load();
   void presets.load();

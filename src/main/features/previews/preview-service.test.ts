@@ -92,7 +92,7 @@ test('heavy drawings cost only their own pictures, and those only until they cha
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const drawing = (content: string) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300">${content}<rect width="900" height="300"/></svg>`;
-  const blurs = '<feTurbulence baseFrequency="0.9" numOctaves="900"/>'.repeat(90);
+  const blurs = '<feTurbulence baseFrequency="0.9" numOctaves="900"/>'.repeat(900);
   const heavy = drawing(`<filter id="f">${blurs}</filter><rect width="900" height="300" filter="url(#f)"/>`);
   const draw = (name: string) => service.handlers.getThumbnail(caller, at(name), 480);
   const names = ['heavy1.svg', 'heavy2.svg', 'light.svg'];

@@ -64,28 +64,44 @@ async function importFile(page: PortalPage, file: string, ending: Ending): Promi
 
 const importAddress = /\/api\/submission\/v1\/csv_templates(?:\?|$)/i;
 
-/** The portal's own answer to the import. The dialog asks the same address as it opens: that one does not count. */
+/** For the import itself to leave, after an answer that may belong to the opening dialog. */
+const IMPORT_FOLLOWS_MS = 3000;
+
+/** The portal's own answer to the import. The dialog asks the same address as it opens, sometimes late. */
 async function watchImport(page: PortalPage, ending: Ending, limitMs = 120_000) {
   await ending.step(() => page.send('Network.enable'));
-  const requests = new Set<unknown>();
+  /** And whether each only asks. */
+  const requests = new Map<unknown, boolean>();
   let hasBegun = false;
+  let following: NodeJS.Timeout | undefined;
   let stop = () => {};
   const outcome = new Promise<void>((resolve, reject) => {
     const tooLate = () => reject(new PortalError(ui('Getty Images did not confirm the metadata CSV import.')));
     const timer = setTimeout(tooLate, limitMs);
     const listeners = [
-      page.on('Network.requestWillBeSent', ({ requestId }) => {
-        if (hasBegun) requests.add(requestId);
+      page.on('Network.requestWillBeSent', ({ requestId, request }) => {
+        if (!hasBegun || !isRecord(request) || !importAddress.test(String(request.url))) return;
+        const isQuestion = request.method === 'GET';
+        requests.set(requestId, isQuestion);
+        if (!isQuestion) clearTimeout(following);
       }),
       page.on('Network.responseReceived', ({ requestId, response }) => {
-        if (!requests.has(requestId) || !isRecord(response) || !importAddress.test(String(response.url))) return;
+        const isQuestion = requests.get(requestId);
+        if (isQuestion === undefined || !isRecord(response)) return;
         const status = Number(response.status);
-        if (status >= 200 && status <= 299) resolve();
-        else reject(new PortalError(ui`Getty Images rejected the metadata CSV (HTTP ${status}).`));
+        const decide = () => {
+          if (status >= 200 && status <= 299) resolve();
+          else reject(new PortalError(ui`Getty Images rejected the metadata CSV (HTTP ${status}).`));
+        };
+        if (!isQuestion) return decide();
+        if ([...requests.values()].includes(false)) return;
+        clearTimeout(following);
+        following = setTimeout(decide, IMPORT_FOLLOWS_MS);
       }),
     ];
     stop = () => {
       clearTimeout(timer);
+      clearTimeout(following);
       for (const stopListening of listeners) stopListening();
     };
   });

@@ -41,6 +41,13 @@ test('photos are sorted by keyboard, and playing a film closes the menu', async 
   await sort.click();
   await page.locator('.video-play').click();
   await page.locator('.sort-popover').waitFor({ state: 'hidden' });
+  // The words that come next are meant for it.
+  const film = page.locator('.asset-card:has(video)');
+  expect(await film.getAttribute('class')).toContain(' selected');
+  const title = stage.library.assets.find(({ isVideo }) => isVideo)?.metadata.title;
+  await expect.poll(() => page.locator('#title-input').inputValue()).toBe(title);
+  await expect.poll(() => film.locator('video').evaluate((video: HTMLVideoElement) => video.paused)).toBe(false);
+  await stage.screenshot('playing-film');
 });
 
 test('the Sort button is a sign with a tooltip where its text has no room', async () => {

@@ -253,18 +253,35 @@ test('A card that a rendering has enlarged gets a sharper picture', async () => 
   expect(await source()).toBe('file:///960.jpg');
 });
 
-test('The play button does not select, and another one gives the first card its picture back', () => {
-  const { context, gallery, find, cards, select } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')]);
+test('Another play button gives the first card its picture back', () => {
+  const { context, gallery, find, cards } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')]);
   context.actions.renderGrid();
   const [first, second] = cards();
   first?.querySelector<HTMLElement>('.video-play')?.click();
   gallery.setVideoProxyStatus(find('video'), 'Playback copy could not be opened');
   second?.querySelector<HTMLElement>('.video-play')?.click();
   expect(find('.video-playback-status')).toBeNull();
-  expect(select).not.toHaveBeenCalled();
   expect(first?.querySelector('video')).toBeNull();
   expect(first?.querySelector('img')?.alt).toBe('one.mp4');
   expect(second?.querySelector('video')).toBe(find('video'));
+});
+
+test('The clip that is played is the one that gets the next words; a selection of several stays', () => {
+  const { context, state, cards, select } = openGallery([assetNamed('one.mp4'), assetNamed('two.mp4')]);
+  context.actions.renderGrid();
+  const press = (card: number, keys: MouseEventInit = {}) =>
+    cards()
+      [card]?.querySelector('.video-play')
+      ?.dispatchEvent(new MouseEvent('click', { bubbles: true, ...keys }));
+  press(1);
+  expect(state.selection.index).toBe(1);
+  press(0, { ctrlKey: true });
+  expect(select.mock.calls.map(([index]) => index)).toEqual([1, 0]);
+  expect(cards().map((card) => card.querySelector('video') !== null)).toEqual([false, true]);
+  state.selection.indexes = new Set([assetIndex(0), assetIndex(1)]);
+  press(0);
+  expect(select).toHaveBeenCalledTimes(2);
+  expect(cards()[0]?.querySelector('video')).not.toBeNull();
 });
 
 test('The play button of a film says that it is being prepared only until its copy is there', () => {

@@ -2,13 +2,6 @@ import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import LongestFirst from './tools/longest-first.ts';
 
-const pages = 'src/{renderer,shared}/**/*.test.ts';
-const parts = {
-  setupFiles: ['./tools/patient-waits.ts', './tools/page-end.ts'],
-  testTimeout: 30_000,
-  hookTimeout: 60_000,
-  expect: { poll: { timeout: 20_000 } },
-};
 const reporters = ['default', './tools/closing-line.ts'];
 
 export default defineConfig({
@@ -20,20 +13,12 @@ export default defineConfig({
     projects: [
       {
         test: {
-          ...parts,
-          name: 'pages',
-          include: [pages],
-          // They touch nothing but their page, which each gets anew: one load of the modules does for many files.
-          pool: 'threads',
-          isolate: false,
-        },
-      },
-      {
-        test: {
-          ...parts,
           name: 'unit',
           include: ['src/**/*.test.ts', 'tools/**/*.test.ts'],
-          exclude: [pages],
+          setupFiles: ['./tools/patient-waits.ts', './tools/page-end.ts'],
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+          expect: { poll: { timeout: 20_000 } },
         },
       },
       {

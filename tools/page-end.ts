@@ -9,11 +9,9 @@ if (typeof window !== 'undefined') {
       timers.add(timer);
       return timer;
     }, start) as unknown as Start;
-  const own = { setTimeout, setInterval };
-  Object.assign(globalThis, { setTimeout: noting(setTimeout), setInterval: noting(setInterval) });
+  globalThis.setTimeout = noting(setTimeout);
+  globalThis.setInterval = noting(setInterval);
   afterAll(() => {
     for (const timer of timers) clearTimeout(timer);
-    // The next page may come in the same process.
-    Object.assign(globalThis, own);
   });
 }

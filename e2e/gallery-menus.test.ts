@@ -44,7 +44,7 @@ test('photos are sorted by keyboard, and playing a film closes the menu', async 
   // The words that come next are meant for it.
   const film = page.locator('.asset-card:has(video)');
   expect(await film.getAttribute('class')).toContain(' selected');
-  const title = stage.library.assets.find(({ isVideo }) => isVideo)?.metadata.title;
+  const title = stage.library.assets.find(({ isVideo }) => isVideo)?.metadata?.title;
   await expect.poll(() => page.locator('#title-input').inputValue()).toBe(title);
   await expect.poll(() => film.locator('video').evaluate((video: HTMLVideoElement) => video.paused)).toBe(false);
   await stage.screenshot('playing-film');

@@ -1,7 +1,7 @@
 import { agencyNamed } from '../../shared/agencies/index.ts';
 import type { AssetRecord } from '../../shared/records/asset.ts';
-import { ui } from '../../shared/ui.ts';
 import type { DeliveryRules } from '../features/agencies/delivery-rules-types.ts';
+import { UPLOAD_FAILED } from '../features/agencies/pending-status.ts';
 import { element } from '../runtime/elements.ts';
 
 interface AgencyRibbonDependencies
@@ -14,9 +14,6 @@ interface AgencyRibbonDependencies
 /** More agencies than this would take more room than the picture: each status is then written only once. */
 const FEW = 4;
 
-/** Nobody can choose it: it stands for "To upload" after a failure. */
-const FAILED = ui('Upload failed');
-
 /** They follow from what is in the file. */
 const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
 
@@ -27,7 +24,7 @@ const DERIVED = ['Not eligible', 'Exclusive lock', 'Metadata', 'To upload'];
 export function renderAgencyRibbon(asset: AssetRecord, deps: AgencyRibbonDependencies): HTMLElement {
   const agencies = deps.agencyNames.filter((agency) => deps.isAgencyIncluded(agency, asset));
   const statuses = agencies.map((agency) => {
-    if (deps.uploadFailure(asset, agency)) return FAILED;
+    if (deps.uploadFailure(asset, agency)) return UPLOAD_FAILED;
     const status = deps.agencyDeliveryStatus(asset, agency);
     return asset.detailsLoaded === false && DERIVED.includes(status) ? '' : status;
   });

@@ -1,5 +1,9 @@
 import { namesWhere } from '../../../shared/agencies/index.ts';
 import type { DeliveryStatus } from '../../../shared/records/asset.ts';
+import { ui } from '../../../shared/ui.ts';
+
+/** Nobody can choose it: it stands for the status after a failure. */
+export const UPLOAD_FAILED = ui('Upload failed');
 
 /** Those that the page holds to the file name rule. */
 export const builtInAgencies = [

@@ -149,6 +149,23 @@ test('of several assets the list shows what they share, and what each agency mis
   expect(box?.textContent).toBe('Missing for ShutterstockKeywords 2 of 3 items');
 });
 
+test('after a failed upload the row says so as the gallery does, and why', () => {
+  const note = '530 Login incorrect.';
+  const delivery = { agencies: {}, agencyMetadata: { Pond5: { note } } };
+  const { select } = open([photo('a.jpg', {}, { delivery }), photo('b.jpg')]);
+  const shown = () => control<HTMLSelectElement>('Pond5', 'agency').selectedOptions[0]?.text;
+  const reasons = () => [...document.querySelectorAll<HTMLElement>('.agency-failure')].filter(({ hidden }) => !hidden);
+  expect([shown(), statusOf('Pond5'), reasons().map(({ textContent }) => textContent)]).toEqual([
+    'Upload failed',
+    'To upload',
+    [note],
+  ]);
+  select(0, 1);
+  expect([shown(), reasons()]).toEqual(['Multiple values', []]);
+  select(1);
+  expect([shown(), reasons()]).toEqual(['To upload', []]);
+});
+
 test('without an agency the list leads to the settings', () => {
   open([photo('a.jpg')], []);
   expect(document.querySelector('.agency-note')?.textContent).toContain('Choose your agencies to track delivery.');

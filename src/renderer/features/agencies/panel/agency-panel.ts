@@ -97,10 +97,11 @@ export function createAgencyPanel(
       isPartlyTicked: false,
       reason: filename
         ? ui('Filename does not meet this agency’s requirements.')
-        : rules.statusReason(asset, agency) || media || technical || failure,
+        : rules.statusReason(asset, agency) || media || technical,
       isTickLocked,
       isStatusLocked,
       hasFailed: failure !== '',
+      failure,
     };
   }
 
@@ -114,16 +115,19 @@ export function createAgencyPanel(
     if (able.length === 0) return null;
     const ticked = able.filter((asset) => targets.get(asset)?.has(agency)).length;
     const [first, ...others] = assets.map((asset) => rules.agencyDeliveryStatus(asset, agency));
+    const failed = assets.filter((asset) => rules.uploadFailure(asset, agency)).length;
+    const isAlike = others.every((status) => status === first) && [0, assets.length].includes(failed);
     return {
       index: agencyNames.indexOf(agency),
-      status: first !== undefined && others.every((status) => status === first) ? first : null,
+      status: (isAlike && first) || null,
       choices: choicesAt(agency),
       isTicked: ticked === able.length,
       isPartlyTicked: ticked > 0 && ticked < able.length,
       reason: '',
       isTickLocked: false,
       isStatusLocked: false,
-      hasFailed: assets.some((asset) => rules.uploadFailure(asset, agency)),
+      hasFailed: failed > 0,
+      failure: '',
     };
   }
 

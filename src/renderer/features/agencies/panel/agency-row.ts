@@ -1,7 +1,8 @@
 import type { DeliveryStatus } from '../../../../shared/records/asset.ts';
 import { ui } from '../../../../shared/ui.ts';
-import { element, ownWords } from '../../../runtime/elements.ts';
+import { element, ownWords, setText } from '../../../runtime/elements.ts';
 import { MULTIPLE_VALUES } from '../../inspector/selection/mixed-marks.ts';
+import { UPLOAD_FAILED } from '../pending-status.ts';
 
 /** What a row shows of the selected assets at its agency. */
 export interface RowFacts {
@@ -18,8 +19,10 @@ export interface RowFacts {
   reason: string;
   isTickLocked: boolean;
   isStatusLocked: boolean;
-  /** The last upload has failed. */
+  /** The last upload has failed, which is said instead of the status. */
   hasFailed: boolean;
+  /** Why, where it is one asset. */
+  failure: string;
 }
 
 export interface AgencyRow {
@@ -43,6 +46,7 @@ export function createAgencyRow(agency: string, { onTick, onStatus, onEnter, onL
     onchange: () => onTick(tick.checked),
   });
   const dot = element('span', { className: 'agency-dot' });
+  const failure = element('p', { className: 'agency-failure' });
   const select = element('select', {
     'aria-label': ui`${agency} delivery status`,
     onchange: () => onStatus(select.value as DeliveryStatus),
@@ -53,6 +57,7 @@ export function createAgencyRow(agency: string, { onTick, onStatus, onEnter, onL
     element('label', { className: 'check' }, tick, ownWords(agency, 'agency-name')),
     dot,
     select,
+    failure,
   );
   row.addEventListener('focusin', onEnter);
   row.addEventListener('focusout', onLeave);
@@ -78,27 +83,33 @@ export function createAgencyRow(agency: string, { onTick, onStatus, onEnter, onL
       select.disabled = facts.isStatusLocked;
       explain(tick, reason);
       explain(select, reason);
-      offer(select, status, choices);
+      offer(select, status, choices, facts.hasFailed);
       const state = facts.hasFailed ? 'upload-failed' : (status?.toLowerCase().replaceAll(' ', '-') ?? '');
       dot.className = `agency-dot ${state}`;
-      dot.title = facts.hasFailed ? reason : '';
+      setText(failure, facts.failure);
+      failure.title = facts.failure;
+      failure.hidden = !facts.failure;
     },
   };
 }
 
 /** A status that nobody can choose is offered for as long as it is shown. */
-function offer(select: HTMLSelectElement, status: DeliveryStatus | null, choices: readonly DeliveryStatus[]): void {
+function offer(
+  select: HTMLSelectElement,
+  status: DeliveryStatus | null,
+  choices: readonly DeliveryStatus[],
+  hasFailed: boolean,
+): void {
   const shown = status ?? MULTIPLE_VALUES;
   const isChoice = status !== null && choices.includes(status);
   const values = isChoice ? choices : [shown, ...choices];
-  if (select.dataset.offered !== values.join()) {
-    select.dataset.offered = values.join();
+  const offered = [...values, hasFailed && shown].join();
+  if (select.dataset.offered !== offered) {
+    select.dataset.offered = offered;
+    const labels = new Map<string, string>([[MULTIPLE_VALUES, ui('Multiple values')]]);
+    if (hasFailed && status) labels.set(status, UPLOAD_FAILED);
     const options = values.map((value) =>
-      element(
-        'option',
-        { value, disabled: !isChoice && value === shown },
-        value === MULTIPLE_VALUES ? ui('Multiple values') : value,
-      ),
+      element('option', { value, disabled: !isChoice && value === shown }, labels.get(value) ?? value),
     );
     select.replaceChildren(...options);
   }

@@ -32,8 +32,7 @@ export function createMissingBox(rules: DeliveryRules): MissingBox {
       const shown = current();
       const [first, ...others] = assets;
       if (!shown || !first) return;
-      const failure = others.length === 0 ? rules.uploadFailure(first, agency) : '';
-      const reason = failure || (others.length === 0 ? refusal(first, agency) : '');
+      const reason = others.length === 0 ? refusal(first, agency) : '';
       const isAsked = !reason && !rules.isUncheckedCustomAgency(agency);
       const { total, items } = isAsked ? summarizeMissing(assets, agency) : { total: 0, items: [] };
       if (!reason && items.length === 0) {
@@ -43,7 +42,7 @@ export function createMissingBox(rules: DeliveryRules): MissingBox {
       const count = (missing: number) => others.length > 0 && element('span', {}, ui`${missing} of ${total} items`);
       const lines = items.map((item) => element('li', {}, `${item.label} `, count(item.count)));
       shown.box.replaceChildren(
-        element('h3', {}, failure ? ui('Upload failed') : ui`Missing for ${agency}`),
+        element('h3', {}, ui`Missing for ${agency}`),
         reason ? element('p', {}, reason) : element('ul', {}, ...lines),
       );
       shown.controller.show();

@@ -231,12 +231,15 @@ test('a photo that is damaged says so, and takes its words once its camera data 
   photo.writeUInt16BE(2, photo.indexOf(Buffer.from([0x87, 0x69, 0, 4])) + 2);
   writeFileSync(file, photo);
   const other = join(folder, 'photo_001.jpg');
-  writeFileSync(other, readFileSync(other).subarray(0, -400));
+  const whole = readFileSync(other);
+  writeFileSync(other, whole.subarray(0, -400));
   await page.reload();
   await page.locator('[data-asset-name="photo_001.jpg"]').click();
   await page.locator('#technical-line', { hasText: 'A part of the picture is missing' }).waitFor();
   if (process.env.SHOT) await page.screenshot({ path: `${process.env.SHOT}-cut.png` });
   expect(await page.getByRole('button', { name: 'Repair' }).count()).toBe(0);
+  writeFileSync(other, whole);
+  await page.locator('#technical-line', { hasText: 'Needs metadata' }).waitFor();
   await page.locator('[data-asset-name="photo_000.jpg"]').click();
   await page.locator('#technical-line', { hasText: 'Camera data is damaged' }).waitFor();
   await write(page, '#title-input', 'Typed');

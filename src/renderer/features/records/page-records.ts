@@ -273,10 +273,12 @@ function takeFile(asset: AssetRecord, copy: AssetRecord): void {
   const isSameFile = asset.size === copy.size && asset.modified === copy.modified;
   const staysComplete = asset.detailsLoaded === true && isSameFile;
   const technical = copy.replaced ? {} : asset.technical;
+  // A complete copy that names no damage has none: the photo may have been copied here anew.
+  const healed = copy.detailsLoaded === true && { isCut: undefined, isDamaged: undefined };
   Object.assign(
     asset,
     facts,
-    technical && { technical: { ...technical, ...copy.technical } },
+    technical && { technical: { ...technical, ...healed, ...copy.technical } },
     staysComplete && { detailsLoaded: true },
   );
   // A copy finds only what is there, perhaps again.

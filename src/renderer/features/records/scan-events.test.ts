@@ -114,6 +114,16 @@ test('A file whose disk is back is there as soon as the scan finds it', () => {
   expect(state.assets.items).toEqual([{ ...assetNamed('a.jpg'), metadata: {} }]);
 });
 
+test('A damaged photo that is copied here anew is no longer damaged once it has been read', () => {
+  const { found, state } = openScan([assetNamed('a.jpg', { technical: { width: 600, isCut: true, isDamaged: true } })]);
+  const marks = () =>
+    state.assets.items.map(({ technical }) => [technical?.width, technical?.isCut, technical?.isDamaged]);
+  found([assetNamed('a.jpg', { size: 9, detailsLoaded: false, technical: {} })]);
+  expect(marks()).toEqual([[600, true, true]]);
+  found([assetNamed('a.jpg', { size: 9, technical: {} })]);
+  expect(marks()).toEqual([[600, undefined, undefined]]);
+});
+
 test('Whoever selects the whole folder while it is read has what comes later too, until something else is selected', () => {
   const { found, state } = openScan();
   found([assetNamed('a.jpg'), assetNamed('b.jpg')]);

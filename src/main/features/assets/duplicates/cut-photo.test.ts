@@ -42,6 +42,8 @@ test.each<[string, ...Parameters<typeof draw>]>([
   ];
   for (const [place, bytes] of whole.entries()) expect([place, await isCut(bytes)]).toEqual([place, false]);
   for (const part of [0.97, 0.66, 0.06]) {
-    expect([part, await isCut(photo.subarray(0, photo.length * part))]).toEqual([part, true]);
+    const there = photo.subarray(0, photo.length * part);
+    const inFullSize = Buffer.concat([there], photo.length);
+    expect([part, await isCut(there), await isCut(inFullSize)]).toEqual([part, true, true]);
   }
 });

@@ -12,24 +12,36 @@ const ENOUGH = 192;
  * the picture could be decoded. Nearly all photos end as they should, which is all that is read of them.
  */
 export async function isCutPhoto(path: string, isDrawn: boolean): Promise<boolean> {
-  if (!(await lacksEnd(path))) return false;
-  if (isDrawn && (await isWide(path))) return false;
+  const end = await endOf(path);
+  if (end === null || end === END) return false;
+  // Some copies have their full size from the start: zeros are decoded like any picture.
+  const isFilled = end === 0;
+  if (isDrawn && !isFilled && (await isWide(path))) return false;
+  const photo = isFilled ? withoutZeros(await readFile(path)) : path;
   // Phones add films and other pictures.
-  if (!/premature end/i.test(await problemWith(path, 'truncated'))) return false;
+  if (!/premature end/i.test(await problemWith(photo, 'truncated'))) return false;
   // Of some whole pictures nothing is missing but the mark.
-  const marked = Buffer.concat([await readFile(path), Buffer.from([END >> 8, END & 0xff])]);
+  const bytes = typeof photo === 'string' ? await readFile(photo) : photo;
+  const marked = Buffer.concat([bytes, Buffer.from([END >> 8, END & 0xff])]);
   return (await problemWith(marked, 'warning')) !== '';
 }
 
-async function lacksEnd(path: string): Promise<boolean> {
+/** The last two bytes of a JPEG; null for any other file. */
+async function endOf(path: string): Promise<number | null> {
   const file = await open(path);
   try {
     const { size } = await file.stat();
     const markAt = async (place: number) => (await file.read(Buffer.alloc(2), 0, 2, place)).buffer.readUInt16BE();
-    return size > 4 && (await markAt(0)) === START && (await markAt(size - 2)) !== END;
+    return size > 4 && (await markAt(0)) === START ? await markAt(size - 2) : null;
   } finally {
     await file.close();
   }
+}
+
+function withoutZeros(bytes: Buffer): Buffer {
+  let { length } = bytes;
+  while (bytes[length - 1] === 0) length -= 1;
+  return bytes.subarray(0, length);
 }
 
 /** Its middle reaches down to its last row. */

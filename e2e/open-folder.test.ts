@@ -51,7 +51,7 @@ test('photos that other programs bring, change and delete show, and the one in t
   if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });
   expect(await page.locator('#asset-name').textContent()).toBe('p40.jpg');
   expect(await page.locator('#title-input').inputValue()).toBe('Half a ti');
-  expect(Math.abs((await placeOf(page, 'p40.jpg')) - place)).toBeLessThan(5);
+  await expect.poll(async () => Math.abs((await placeOf(page, 'p40.jpg')) - place)).toBeLessThan(5);
 
   // Deleted in his hands, it stays until he goes on.
   renameSync(join(folder, 'p40.jpg'), join(folder, 'p40.gone'));

@@ -131,7 +131,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   const inspect = createFileInspector(readers, getDatabase, turns);
   const publish = (update: MetadataUpdate) => messages.toAll('onMetadataUpdated', update);
   const settle = createSettling({ getDatabase, turns, publish }, reconcileFingerprintMatches);
-  const takeIn = createFreshRecords({ getDatabase, turns, settle });
+  const takeIn = createFreshRecords({ getDatabase, turns, settle, awaitWrite: (path) => saves.awaitWrite(path) });
   const scan = createFolderScan({
     getDatabase,
     turns,
@@ -147,7 +147,9 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
   // An inspection needs the fingerprint only to tell a changed file from another one; the next scan makes all others.
   const startReading = createFreshReader(turns, readers, (records, scan, options) => {
     const library = getDatabase();
-    const known = records.filter(({ path }) => library?.getStoredFingerprint(path));
+    const known = records.filter(
+      ({ path }) => library?.getStoredFingerprint(path) || library?.readAsset(path)?.technical?.isCut,
+    );
     return createFingerprints(known, scan, { ...options, forceRecompute: false });
   });
   const { inspectAsset, refreshTechnicalMetadata } = createInspection({

@@ -24,10 +24,10 @@ export function createAssetRegistration(
 
   /**
    * Drops what belonged to the file that lay here before. The stored fingerprint told the two apart; once it is gone,
-   * this was done, and what was stored since belongs to the new file.
+   * this was done, and what was stored since belongs to the new file. Half a photo has none, and is known by its mark.
    */
-  const forgetFormerFile = ({ id }: AssetRow): boolean => {
-    if (!statements.getFingerprint.get(id)) return false;
+  const forgetFormerFile = ({ id, is_cut }: AssetRow): boolean => {
+    if (!is_cut && !statements.getFingerprint.get(id)) return false;
     for (const statement of forget) statement.run(id);
     return true;
   };

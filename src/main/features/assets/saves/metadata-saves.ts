@@ -71,6 +71,7 @@ export function createMetadataSaves(dependencies: MetadataSavesDependencies) {
     finishInterruptedWrites: files.finishInterrupted,
     finishMovedWrites: files.finishMoved,
     writeWords: files.write,
+    awaitWrite: files.awaitDisk,
     companionsOf: files.companionsOf,
   };
 

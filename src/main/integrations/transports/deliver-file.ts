@@ -66,9 +66,11 @@ async function sendByTemporaryName(delivery: Delivery): Promise<boolean> {
   if (known.own?.stage === 'naming' && !partial) return true;
   if (existing !== null && known.isSent && existing === size) return true;
   if (existing !== null) requireReplaceable(delivery, existing);
-  await options.onStage('sending');
   const name = partial?.name ?? temporaryNames(job)[0];
-  await sendWhole(delivery, name, partial && (await usableBytes(delivery, partial)));
+  // Other bytes than these must have gone before the library says that these lie there.
+  const usable = partial && (await usableBytes(delivery, partial));
+  await options.onStage('sending');
+  await sendWhole(delivery, name, usable);
   if (options.isHeld) return false;
 
   await options.onStage('naming');

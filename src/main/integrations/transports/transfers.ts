@@ -24,6 +24,13 @@ export function createTransfers(clients: Partial<ServerClients>): Transfers {
     const { id: jobId, agency, filename } = options.job;
     const log = (event: string, details: Record<string, unknown>) =>
       options.onLog?.(event, { jobId, agency, filename, ...details });
+    const known = { ...options.known };
+    /** The next connection must know how far this one has come. */
+    const onStage: TransferOptions['onStage'] = async (stage) => {
+      await options.onStage(stage);
+      if (stage !== 'gone') known.own = { stage, size: options.job.fileSizeBytes, isSame: true };
+    };
+    const order = { ...options, known, onStage };
     for (;;) {
       const kept = await idle.take(route.login);
       const connection = kept ?? connect(route.login);
@@ -31,7 +38,7 @@ export function createTransfers(clients: Partial<ServerClients>): Transfers {
       try {
         stop.guard({ close: () => idle.close(connection) });
         if (!kept) await signIn(connection, route.login, log);
-        const result = await deliverFile(connection, route, options, {
+        const result = await deliverFile(connection, route, order, {
           log,
           onSending: () => {
             isSending = true;

@@ -53,9 +53,10 @@ export function createUploadScheduling(
       (asset_id, agency_id, stage, scheduled_at, batch_id, created_at, without_sound, allow_duplicate_upload)
     SELECT asset_id, agency_id, @stage, @scheduledAt, @batchId, @createdAt, @withoutSound, allow_duplicate_upload = 1
     FROM asset_agency_metadata WHERE asset_id = @assetId AND agency_id = @agencyId`);
-  const removeFailed = db.prepare<[assetId: string, agencyId: string]>(
-    `DELETE FROM upload_jobs WHERE asset_id = ? AND agency_id = ? AND stage = 'failed'`,
-  );
+  // One whose file may have arrived is kept until that is known: its file need not be sent again.
+  const removeFailed = db.prepare<[assetId: string, agencyId: string]>(`
+    DELETE FROM upload_jobs WHERE asset_id = ? AND agency_id = ? AND stage = 'failed'
+      AND NOT EXISTS (SELECT 1 FROM agency_files file WHERE job_id = upload_jobs.id AND part = 'file' AND state = 'naming')`);
   const markQueued = db.prepare<[assetId: string, agencyId: string]>(`
     UPDATE asset_agency_metadata SET delivery_status = 'In queue', allow_duplicate_upload = 0
     WHERE asset_id = ? AND agency_id = ?`);

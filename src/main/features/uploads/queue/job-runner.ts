@@ -139,8 +139,12 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
         throw change;
       }
       // Of two files with the same content, the second one is refused once the first has arrived.
-      const isUndecided = () => getDatabase()?.isArrivalUndecided(job.agency, source.fingerprint, job.id) === true;
-      if (!job.allowDuplicateUpload && (!lock(source.fingerprint) || isUndecided())) return null;
+      if (!job.allowDuplicateUpload && !lock(source.fingerprint)) return null;
+      if (!job.allowDuplicateUpload && getDatabase()?.isArrivalUndecided(job.agency, source.fingerprint, job.id)) {
+        // Both may have one name, which this one keeps from all others until it ends.
+        run.cleanUps.push(dependencies.clearLeftFiles);
+        return null;
+      }
       requireNewFile(job, source);
       const target = { ...remoteTargetOf(job, info), ...(earlier && { remoteName: earlier.name }) };
       if (run.isStopped() || !claim(run, info, target, source)) return null;

@@ -90,10 +90,17 @@ export function createLeftFiles(dependencies: LeftFileDependencies): () => Promi
       onResume: () => {},
       onStage: (stage) => getDatabase()?.changeAgencyFiles([jobId], part, stage === 'gone' ? null : stage),
     });
-    if (!recovered) return;
+    if (!recovered) return forgetSuperseded(jobId);
     getDatabase()?.changeAgencyFiles([jobId], part, part === 'picture' && !file.isLeft ? 'alone' : 'there');
     const job = getDatabase()?.getUploadJob(jobId);
     if (part === 'file' && job && job.stage !== 'completed') complete(job, size);
+  }
+
+  /** A failed job that the user has sent anew was only kept until this was known. */
+  function forgetSuperseded(id: number): void {
+    const library = getDatabase();
+    if (library?.getUploadJob(id)?.stage === 'failed' && library.isUploadSuperseded(id))
+      library.removeUploadQueueItem({ id });
   }
 
   function complete(job: UploadJob, bytesSent: number): void {

@@ -397,6 +397,8 @@ export interface UnsettledFile extends AgencyFile {
 export interface NameHolder extends Pick<AgencyFile, 'size' | 'fingerprint'> {
   /** Not all of it may lie there. */
   isHalf: 0 | 1;
+  /** The JPEG of a vector that has not arrived. */
+  isAlone: 0 | 1;
   isOfSameAsset: 0 | 1;
 }
 

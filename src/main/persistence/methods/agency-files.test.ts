@@ -55,3 +55,29 @@ it('what nobody goes on with is left, but for what the user may still want', () 
   test.library.removeUploadQueueItem({ id: 3 });
   expect(unsettled()).toEqual([[3, 1]]);
 });
+
+it('a JPEG that two vectors share belongs to the one that has found it last', () => {
+  const [picture, name] = ['picture', 'sea-2.jpg'] as const;
+  note(1, { part: picture, name, isDirect: 0, state: 'alone' });
+  expect(test.library.getNameHolder({ ...place, name, jobId: 2 })).toMatchObject({ isAlone: 1 });
+  note(2, { part: picture, name, isDirect: 0, state: 'there' });
+  endJob(1, 'duplicate');
+  expect(unsettled()).toEqual([]);
+});
+
+it('an upload that may have arrived outlasts a new one of the same photo', () => {
+  test.setStatus('/mon/sea.jpg', AGENCY, 'To upload');
+  for (const id of [1, 3]) endJob(id, 'transfer');
+  note(3, { state: 'naming' });
+  test.library.scheduleUploadJobs('/mon/sea.jpg', [AGENCY]);
+  expect([1, 3].map((id) => test.library.getUploadJob(id)?.stage)).toEqual([undefined, 'failed']);
+});
+
+it('another photo that has come to the path of a sent one may not replace that at the agency', () => {
+  const [path, here] = ['/mon/sea.jpg', { ...place, jobId: 3 }];
+  note(1, { state: 'there' });
+  test.library.saveFingerprint(path, 'the first one', 1, true);
+  expect(test.library.getNameHolder(here)).toMatchObject({ isOfSameAsset: 1 });
+  test.library.registerAssets([{ ...sampleAsset({ path }), replaced: true }]);
+  expect(test.library.getNameHolder(here)).toMatchObject({ isOfSameAsset: 0 });
+});

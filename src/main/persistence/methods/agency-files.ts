@@ -29,15 +29,15 @@ export function createAgencyFiles({ db }: LibraryContext): AgencyFileOperations 
     INSERT OR REPLACE INTO agency_files
       (job_id, part, agency_id, folder, name, is_direct, size, fingerprint, state)
     VALUES (@jobId, @part, @agencyId, @folder, @name, @isDirect, @size, @fingerprint, @state)`);
-  const forgetHalves = db.prepare<Record<string, unknown>>(`
+  const takeOver = db.prepare<Record<string, unknown>>(`
     DELETE FROM agency_files
-    WHERE agency_id = @agencyId AND name = @name COLLATE NOCASE AND folder IS @folder AND ${IS_HALF}`);
+    WHERE agency_id = @agencyId AND name = @name COLLATE NOCASE AND folder IS @folder AND (${IS_HALF} OR state = 'alone')`);
   const change = db.prepare<[state: string, jobId: number, part: string]>(
     'UPDATE agency_files SET state = ? WHERE job_id = ? AND part = ?',
   );
   const forget = db.prepare<[jobId: number, part: string]>('DELETE FROM agency_files WHERE job_id = ? AND part = ?');
   const readHolder = db.prepare<Record<string, unknown>, NameHolder>(`
-    SELECT size, file.fingerprint, ${IS_HALF} AS isHalf,
+    SELECT size, file.fingerprint, ${IS_HALF} AS isHalf, state = 'alone' AS isAlone,
       COALESCE(job.asset_id = (SELECT asset_id FROM upload_jobs WHERE id = @jobId), 0) AS isOfSameAsset
     FROM agency_files file LEFT JOIN upload_jobs job ON job.id = file.job_id
     WHERE file.agency_id = @agencyId AND name = @name COLLATE NOCASE AND (folder IS NULL OR folder = @folder)
@@ -49,15 +49,16 @@ export function createAgencyFiles({ db }: LibraryContext): AgencyFileOperations 
   const readUnsettled = db.prepare<{ isRetrying: number }, UnsettledFile>(`
     SELECT ${COLUMNS}, ${IS_LEFT} AS isLeft FROM ${TABLES} LEFT JOIN upload_jobs job ON job.id = file.job_id
     WHERE part <> 'table' AND state <> 'there'
-      AND (${IS_LEFT} OR (state = 'naming' AND job.stage IN ('waiting', 'failed')))`);
+      AND (${IS_LEFT} OR (state = 'naming' AND job.stage IN ('waiting', 'failed')))
+    ORDER BY part`);
 
   return {
     getAgencyFile: (jobId, part) => read.get(jobId, part) ?? null,
     noteAgencyFiles: (files) =>
       inOneCommit(db, () => {
         const rows = files.map((file) => ({ ...file, agencyId: agencyId(file.agency) }));
-        // What others had begun under the same name is written over.
-        if (rows[0]?.isDirect) forgetHalves.run(rows[0]);
+        // What others had begun under the same name is written over, or belongs to this one too: nobody else clears it away.
+        if (rows[0]) takeOver.run(rows[0]);
         for (const row of rows) write.run(row);
       }),
     changeAgencyFiles: (jobIds, part, state) =>

@@ -21,6 +21,10 @@ export function createAssetRegistration(
     'asset_fingerprints',
     'asset_path_aliases',
   ].map((table) => db.prepare<[assetId: string]>(`DELETE FROM ${table} WHERE asset_id = ?`));
+  // What the agencies have of it stays there: the new file may not take its place.
+  const disown = db.prepare<[assetId: string]>(`
+    UPDATE agency_files SET job_id = -job_id
+    WHERE state = 'there' AND part <> 'table' AND job_id IN (SELECT id FROM upload_jobs WHERE asset_id = ?)`);
 
   /**
    * Drops what belonged to the file that lay here before. The stored fingerprint told the two apart; once it is gone,
@@ -28,7 +32,7 @@ export function createAssetRegistration(
    */
   const forgetFormerFile = ({ id, is_cut }: AssetRow): boolean => {
     if (!is_cut && !statements.getFingerprint.get(id)) return false;
-    for (const statement of forget) statement.run(id);
+    for (const statement of [disown, ...forget]) statement.run(id);
     return true;
   };
 

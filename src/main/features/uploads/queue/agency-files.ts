@@ -54,6 +54,7 @@ export function createFileSender({ getDatabase, uploadToAgency }: FileDependenci
       getDatabase()?.noteAgencyFiles(jobIds.map((id) => ({ ...row, jobId: id, state })));
     const holder = library.getNameHolder({ ...row, jobId });
     const known = knownOf(row, holder, { earlier, isRepeat: file.isRepeat });
+    let isBegun = known.own !== undefined;
 
     const result = await uploadToAgency({
       onProgress: () => {},
@@ -62,6 +63,7 @@ export function createFileSender({ getDatabase, uploadToAgency }: FileDependenci
       ...order,
       known,
       onStage(stage) {
+        isBegun = true;
         if (stage === 'sending') note(stage);
         else getDatabase()?.changeAgencyFiles(jobIds, part, stage === 'gone' ? null : stage);
       },
@@ -71,7 +73,8 @@ export function createFileSender({ getDatabase, uploadToAgency }: FileDependenci
         ? new UploadFailure(ui`${errorText(error)} Rename the file, then upload it again.`, 'name-taken')
         : error;
     });
-    const isOfOther = result.recovered && !known.own;
+    // Sent as a photo of its own, it stays whatever becomes of the vector.
+    const isOfOther = !isBegun && holder?.isAlone !== 1;
     if (!common.isHeld) note(part === 'picture' && !isOfOther ? 'alone' : 'there');
     return result;
   };

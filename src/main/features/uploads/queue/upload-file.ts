@@ -1,9 +1,13 @@
 import { rm } from 'node:fs/promises';
+import { ui } from '../../../../shared/ui.ts';
+import { stateAt } from '../../../platform/file-state.ts';
+import { hashFile } from '../../../platform/hash-file.ts';
 import type { AgencyCopies } from '../agency-copies.ts';
 import type { SilentCopies } from '../silent-copies.ts';
 import type { UploadCopy } from '../upload-copy.ts';
 import type { ClaimedUpload } from './job-runner.ts';
 import { isPackaged } from './remote-target.ts';
+import { UploadFailure } from './upload-failure.ts';
 
 /** What is sent: the source file itself, or what was made of it for this one agency. */
 export interface UploadFile extends Pick<UploadCopy, 'path' | 'size' | 'fingerprint'> {
@@ -20,6 +24,12 @@ export async function prepareUploadFile(upload: ClaimedUpload, dependencies: Cop
   // A copy that serves other agencies too goes with the last of their uploads.
   if (copy?.reusable) upload.cleanUps.push(dependencies.cleanupUnusedSilentVideoCopies);
   else if (copy) upload.cleanUps.push(() => rm(copy.directory, { recursive: true, force: true }));
+  // The copy may be of two versions, and the library would know neither.
+  const isTouched = copy && (await stateAt(job.sourcePath)) !== source.state;
+  if (isTouched && (await hashFile(job.sourcePath)) !== source.fingerprint) {
+    const message = ui('Source file changed during transfer. The remote partial file was not finalized.');
+    throw new UploadFailure(message, 'source-changed');
+  }
   return copy
     ? { path: copy.path, size: copy.size, fingerprint: copy.fingerprint, copy }
     : { path: job.sourcePath, size: source.size, fingerprint: source.fingerprint, copy };

@@ -47,3 +47,11 @@ test.each<[string, ...Parameters<typeof draw>]>([
     expect([part, await isCut(there), await isCut(inFullSize)]).toEqual([part, true, true]);
   }
 });
+
+test('tells cut photos also while other damaged ones are drawn', async () => {
+  const path = join(folder, 'cut.jpg');
+  const photo = await draw(900, 600);
+  writeFileSync(path, photo.subarray(0, photo.length * 0.97));
+  const answers = await Promise.all(Array.from({ length: 100 }, () => isCutPhoto(path, false)));
+  expect(answers.filter((isCut) => !isCut)).toEqual([]);
+});

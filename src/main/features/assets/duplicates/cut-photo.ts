@@ -1,6 +1,5 @@
 import { open, readFile } from 'node:fs/promises';
 import type { FailOnOptions } from 'sharp';
-import { errorText } from '../../../../shared/values.ts';
 import { openPicture, pictureHead } from '../../../integrations/media-tools/open-picture.ts';
 
 const START = 0xffd8;
@@ -18,12 +17,12 @@ export async function isCutPhoto(path: string, isDrawn: boolean): Promise<boolea
   const isFilled = end === 0;
   if (isDrawn && !isFilled && (await isWide(path))) return false;
   const photo = isFilled ? withoutZeros(await readFile(path)) : path;
-  // Phones add films and other pictures.
-  if (!/premature end/i.test(await problemWith(photo, 'truncated'))) return false;
+  // Phones add films and other pictures; what cannot be drawn at all is no photo.
+  if ((await isDrawable(photo, 'truncated')) || !(await isDrawable(photo, 'none'))) return false;
   // Of some whole pictures nothing is missing but the mark.
   const bytes = typeof photo === 'string' ? await readFile(photo) : photo;
   const marked = Buffer.concat([bytes, Buffer.from([END >> 8, END & 0xff])]);
-  return (await problemWith(marked, 'warning')) !== '';
+  return !(await isDrawable(marked, 'warning'));
 }
 
 /** The last two bytes of a JPEG; null for any other file. */
@@ -50,11 +49,12 @@ async function isWide(path: string): Promise<boolean> {
   return width >= height;
 }
 
-async function problemWith(picture: string | Buffer, failOn: FailOnOptions): Promise<string> {
+/** What the reason of a failure is called cannot be relied on: while other pictures are drawn, it gets lost. */
+async function isDrawable(picture: string | Buffer, failOn: FailOnOptions): Promise<boolean> {
   try {
     await (await openPicture(picture, { failOn })).resize(ENOUGH, ENOUGH, { fit: 'outside' }).raw().toBuffer();
-    return '';
-  } catch (error) {
-    return errorText(error);
+    return true;
+  } catch {
+    return false;
   }
 }

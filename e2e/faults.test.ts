@@ -1,32 +1,25 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { copyFileSync, mkdtempSync, readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { attach, endProcess, until, waitForPage } from './support/attach.ts';
 import { isRunning, startedBy } from './support/processes.ts';
 import { copySamplePhotos } from './support/sample-photos.ts';
-import { type Computer, openComputer, showFolder, WORKSPACE } from './support/signed-in.ts';
+import { shareWorkspace, showFolder, WORKSPACE } from './support/signed-in.ts';
 
 const PHOTOS = 24;
-let computer: Computer;
-let home: string;
-let folder: string;
+const openWorkspace = shareWorkspace();
+let folder = '';
 
-beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'ferlane-faults-'));
-  folder = join(home, 'Photos');
-  mkdirSync(folder);
-  const drawn = copySamplePhotos(join(home, 'drawn'));
+async function open() {
+  const opened = await openWorkspace();
+  folder = mkdtempSync(join(opened.computer.home, 'photos-'));
+  const drawn = copySamplePhotos(join(opened.computer.home, 'drawn'));
   for (let n = 0; n < PHOTOS; n++) copyFileSync(drawn[n % drawn.length] ?? '', join(folder, `photo_${n}.jpg`));
-  computer = await openComputer();
-});
-afterEach(async () => {
-  await computer.close();
-  rmSync(home, { recursive: true, force: true });
-});
+  return opened;
+}
 
 /** As ExifTool finds them, in the order of the file names. */
 const titlesInFiles = (): string[] =>
@@ -56,7 +49,7 @@ async function saveAll(page: Page, title: string): Promise<void> {
 }
 
 test('what the library holds reaches every file, whichever program is killed meanwhile', async () => {
-  const first = await computer.openWorkspace();
+  const { computer, ...first } = await open();
   await saveAll(first.page, 'First');
   const exiftool = startedBy(first.program).find(({ command }) => command.includes('exiftool -stay_open'));
   endProcess(exiftool?.pid ?? 0, 'SIGKILL');
@@ -74,7 +67,7 @@ test('what the library holds reaches every file, whichever program is killed mea
 });
 
 test('a page that crashes comes back by itself', async () => {
-  const { program, page } = await computer.openWorkspace();
+  const { program, page } = await open();
   const session = await page.context().newCDPSession(page);
   session.send('Page.crash').catch(() => {});
   await page.waitForEvent('crash');
@@ -84,11 +77,13 @@ test('a page that crashes comes back by itself', async () => {
   await again.waitForSelector('html[data-renderer-ready=true]', { state: 'attached' });
   expect(await again.evaluate(() => window.ferlane.getAddedFolders())).toEqual([]);
   await browser?.close();
+  // For the first connection the page stays lost.
+  await program.stop();
 });
 
 /** The editor shows one photo of a folder that has been read. */
 async function openPhoto() {
-  const opened = await computer.openWorkspace();
+  const opened = await open();
   await showFolder(opened.page, folder);
   await opened.page.click('.asset-card[data-asset-name="photo_3.jpg"]');
   await opened.page.locator('#asset-name', { hasText: 'photo_3.jpg' }).waitFor();
@@ -98,7 +93,7 @@ async function openPhoto() {
 }
 
 test('a title typed while the disk is away is in the file once the disk is back', async () => {
-  const { program, page } = await openPhoto();
+  const { computer, program, page } = await openPhoto();
   renameSync(folder, `${folder}-unplugged`);
   await page.fill('#title-input', 'Typed without a disk');
   await page.keyboard.press('Tab');
@@ -116,7 +111,7 @@ test('a title typed while the disk is away is in the file once the disk is back'
 });
 
 test('words that the library cannot take as the last window closes wait until the user has solved it', async () => {
-  const { program, page } = await openPhoto();
+  const { computer, program, page } = await openPhoto();
   const library = new Database(join(computer.home, 'config/Ferlane/ferlane.sqlite'));
   // The scan stores each photo once it has read it; only then is there something to update.
   const known = library.prepare('SELECT 1 FROM asset_metadata JOIN assets ON id = asset_id WHERE source_path = ?');

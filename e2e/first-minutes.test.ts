@@ -5,24 +5,23 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { afterEach, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { copySamplePhotos, filmSampleVideo } from './support/sample-photos.ts';
-import { type Computer, openComputer } from './support/signed-in.ts';
+import { shareWorkspace } from './support/signed-in.ts';
 
 const pictures = '.cache/pictures';
 const folder = mkdtempSync(join(tmpdir(), 'ferlane-first-'));
-const [library, archive] = [join(folder, '100% “Küste” & <b>Meer &copy;'), join(folder, 'Archive')];
-let computer: Computer | undefined;
-afterEach(async () => {
-  await computer?.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const NAME = '100% “Küste” & <b>Meer &copy;';
+const [library, archive] = [join(folder, NAME), join(folder, 'Archive')];
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+const env = choose(library);
+const openWorkspace = shareWorkspace({}, { env });
 
 const card = (page: Page, name: string) => page.locator(`.asset-card[data-asset-name="${name}"]`);
 const cards = (page: Page) => page.locator('.asset-card');
 
 /** What the folder picker answers next. */
-function choose(path: string): NodeJS.ProcessEnv {
+function choose(path: string): Record<string, string> {
   const programs = join(folder, 'bin');
   mkdirSync(programs, { recursive: true });
   writeFileSync(join(folder, 'choice'), `${path}\n`);
@@ -47,9 +46,8 @@ async function fillLibrary(): Promise<void> {
 test('a new user adds a folder, looks around, writes a title, moves files, and finds everything again', async () => {
   await fillLibrary();
   mkdirSync(pictures, { recursive: true });
-  computer = await openComputer();
-  const env = choose(library) as Record<string, string>;
-  const { program, page } = await computer.openWorkspace({ env });
+  choose(library);
+  const { computer, program, page } = await openWorkspace();
   const complaints: string[] = [];
   page.on('pageerror', (error) => complaints.push(error.message));
   const picture = (name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
@@ -116,20 +114,20 @@ test('a new user adds a folder, looks around, writes a title, moves files, and f
 });
 
 test('a folder on a disk that disappears is still there to see, and works again when the disk is back', async () => {
-  copySamplePhotos(library);
-  computer = await openComputer();
-  const env = choose(library) as Record<string, string>;
-  const first = await computer.openWorkspace({ env });
+  const disk = join(folder, 'disk', NAME);
+  copySamplePhotos(disk);
+  choose(disk);
+  const { computer, ...first } = await openWorkspace();
   await first.page.click('#add-folder');
   await first.page.getByText('12 assets · 12 images').waitFor();
   await first.program.stop();
-  const elsewhere = `${folder}-unplugged`;
-  renameSync(library, elsewhere);
+  const elsewhere = join(folder, 'unplugged');
+  renameSync(disk, elsewhere);
   const { page } = await computer.openWorkspace({ env });
   await page.locator('.folder-button', { hasText: 'Küste' }).click();
   await page.getByText('unavailable').first().waitFor();
   await expect.poll(() => cards(page).count()).toBe(12);
-  renameSync(elsewhere, library);
+  renameSync(elsewhere, disk);
   await page.locator('.folder-button', { hasText: 'Küste' }).click();
   await page.getByText(/^12 (\/ 12 )?assets/).waitFor();
   await page.locator('.availability.available').waitFor();

@@ -1,32 +1,26 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { endProcess } from './support/attach.ts';
-import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
+import { shareWorkspace, showFolder } from './support/signed-in.ts';
 
 let folder = '';
-let computer: Computer | undefined;
-afterEach(async () => {
-  await computer?.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const openWorkspace = shareWorkspace({ generation: { maxPending: 50, perUserPerMinute: 1000 } });
 
 const WORDS = ['harbour', 'lake', 'mountain', 'forest', 'bridge', 'castle', 'desert', 'island', 'market', 'river'];
 
-async function openPhotos(): Promise<Awaited<ReturnType<Computer['openWorkspace']>>> {
-  folder = mkdtempSync(join(tmpdir(), 'ferlane-generate-'));
+async function openPhotos() {
+  const started = await openWorkspace();
+  folder = mkdtempSync(join(started.computer.home, 'photos-'));
   for (const [place, word] of WORDS.entries()) {
     const background = { r: 20 * place, g: 90, b: 120 };
     await sharp({ create: { width: 900, height: 600, channels: 3, background } })
       .jpeg()
       .toFile(join(folder, `${word}.jpg`));
   }
-  computer = await openComputer({ generation: { maxPending: 50, perUserPerMinute: 1000 } });
-  const started = await computer.openWorkspace();
   await showFolder(started.page, folder);
   await started.page
     .locator('.asset-card')
@@ -46,12 +40,14 @@ async function generateAll(page: Page): Promise<void> {
   await page.locator('.asset-card').first().click();
   await page.keyboard.press('Control+a');
   await page.locator('.generate-metadata-button').click();
+  // It asks first where photos have words already.
   const question = page.locator('.app-confirm-ok');
-  await question.click({ timeout: 2000 }).catch(() => {});
+  await question.or(page.locator('.generate-metadata-button[aria-busy=true]')).first().waitFor();
+  if (await question.isVisible()) await question.click();
 }
 
 test('a photo gets its words, for the price that was shown, and gets earlier ones back from the history', async () => {
-  const { page } = await openPhotos();
+  const { computer, page } = await openPhotos();
   const button = page.locator('.generate-metadata-button');
   await page.locator('.asset-card').first().click();
   const name = (await page.locator('#asset-name').textContent()) ?? '';
@@ -66,7 +62,7 @@ test('a photo gets its words, for the price that was shown, and gets earlier one
   const waitFor = new Promise<void>((resolve) => {
     tellOfTheJob = resolve;
   });
-  computer?.server.steer('ai/batch', { waitFor });
+  computer.server.steer('ai/batch', { waitFor });
   await page.locator('.ai-settings-generate-button').click();
   await page.locator('[data-tab=metadata]').click();
   expect(await page.locator('#title-input').isDisabled()).toBe(true);
@@ -76,8 +72,8 @@ test('a photo gets its words, for the price that was shown, and gets earlier one
   const generated = () => page.locator('#title-input').inputValue();
   await expect.poll(generated).toMatch(new RegExp(`^${word}`, 'i'));
   await expect.poll(() => page.locator('#title-input').isDisabled()).toBe(false);
-  expect(computer?.server.jobs).toMatchObject([{ name, units: 1500 }]);
-  await expect.poll(() => computer?.server.jobs[0]?.isAcknowledged).toBe(true);
+  expect(computer.server.jobs).toMatchObject([{ name, units: 1500 }]);
+  await expect.poll(() => computer.server.jobs[0]?.isAcknowledged).toBe(true);
 
   const first = await generated();
   await page.locator('#title-input').fill('Mine');
@@ -98,9 +94,11 @@ test('a photo gets its words, for the price that was shown, and gets earlier one
 });
 
 test('photos keep their paid words although they are renamed and the program is killed meanwhile', async () => {
-  const { page, program } = await openPhotos();
+  const { computer, page, program } = await openPhotos();
+  const earlier = computer.server.jobs.length;
+  const orders = () => computer.server.jobs.length - earlier;
   await generateAll(page);
-  await expect.poll(() => computer?.server.jobs.length).toBe(WORDS.length);
+  await expect.poll(orders).toBe(WORDS.length);
   const exchange = [
     ['lake.jpg', 'other.jpg'],
     ['river.jpg', 'lake.jpg'],
@@ -112,8 +110,7 @@ test('photos keep their paid words although they are renamed and the program is 
   endProcess(program.pid, 'SIGKILL');
   await program.ended;
 
-  const next = await computer?.openWorkspace();
-  if (!next) throw new Error('The program did not start again.');
+  const next = await computer.openWorkspace();
   await next.page
     .locator('.asset-card')
     .nth(WORDS.length - 1)
@@ -127,5 +124,5 @@ test('photos keep their paid words although they are renamed and the program is 
   const firstWords = () =>
     Object.fromEntries(Object.entries(titles()).map(([file, title]) => [file, title?.split(/[ ,]/)[0]?.toLowerCase()]));
   await expect.poll(firstWords, { timeout: 60_000 }).toEqual(expected);
-  expect(computer?.server.jobs).toHaveLength(WORDS.length);
+  expect(orders()).toBe(WORDS.length);
 });

@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
 import {
-  chmodSync,
   copyFileSync,
   existsSync,
   mkdirSync,
@@ -15,27 +14,23 @@ import { dirname, join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { endProcess } from './support/attach.ts';
-import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
+import { shareWorkspace, showFolder } from './support/signed-in.ts';
 
 const pictures = '.cache/pictures';
-let home: string;
-let folder: string;
-let computer: Computer;
-
-beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'ferlane-imports-'));
-  folder = join(home, 'Photos');
-  mkdirSync(folder);
-  computer = await openComputer();
-});
-afterEach(async () => {
-  await computer.close();
-  rmSync(home, { recursive: true, force: true });
-});
+const home = mkdtempSync(join(tmpdir(), 'ferlane-settings-'));
+afterAll(() => rmSync(home, { recursive: true, force: true }));
+// In place of the system's dialog for saving.
+const programs = join(home, 'programs');
+mkdirSync(programs);
+writeFileSync(join(programs, 'zenity'), `#!/bin/sh\ncat '${join(home, 'choice')}'\n`, { mode: 0o755 });
+const env = { PATH: `${programs}:${process.env.PATH}` };
+const openWorkspace = shareWorkspace({}, { env });
+let folder = '';
 
 async function takePhotos(count: number): Promise<string[]> {
+  folder = mkdtempSync(join(home, 'photos-'));
   const first = join(folder, 'IMG_0.jpg');
   await sharp({ create: { width: 900, height: 600, channels: 3, background: '#468' } })
     .jpeg()
@@ -70,7 +65,7 @@ test('words from a spreadsheet take none away, whatever is read, open or killed 
     await page.keyboard.press('Enter');
   };
 
-  const { program, page } = await computer.openWorkspace();
+  const { computer, program, page } = await openWorkspace();
   await showFolder(page, folder);
   await page.locator('.asset-card').first().waitFor();
   await page.locator('#detach-inspector').click();
@@ -85,7 +80,7 @@ test('words from a spreadsheet take none away, whatever is read, open or killed 
   expect(new Set(tagsOf('XMP:Description'))).toEqual(new Set(['Kept']));
   expect(tagsOf('XMP:Title').filter((title) => !/^(Old|Küste \d+)$/.test(title))).toEqual([]);
 
-  const again = await computer.openWorkspace();
+  const again = await computer.openWorkspace({ env });
   await again.page.locator('.asset-card').first().waitFor();
   await importWords(again.page);
   await again.page.getByText('CSV import complete · 90 updated · 1 unmatched').waitFor({ timeout: 60_000 });
@@ -109,12 +104,7 @@ test('each agency’s CSV holds the words as they were written; hundreds of file
   const vector = join(folder, 'Logo.eps');
   writeFileSync(vector, '%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n%%EOF\n');
   copyFileSync(join(folder, 'IMG_0.jpg'), join(folder, 'Logo.jpg'));
-  // In place of the system's dialog for saving.
-  const programs = join(home, 'programs');
-  mkdirSync(programs);
-  writeFileSync(join(programs, 'zenity'), `#!/bin/sh\ncat '${join(home, 'choice')}'\n`);
-  chmodSync(join(programs, 'zenity'), 0o755);
-  const { page } = await computer.openWorkspace({ env: { PATH: `${programs}:${process.env.PATH}` } });
+  const { page } = await openWorkspace();
   await showFolder(page, folder);
   await page
     .getByText(/301 assets/)
@@ -169,10 +159,11 @@ test('each agency’s CSV holds the words as they were written; hundreds of file
 
 test('the statuses of Ferlane Insights come with its database, broken, locked or being written', async () => {
   await takePhotos(3);
+  const { computer, page } = await openWorkspace();
   const path = join(computer.home, 'config', 'Ferlane Insights', 'data', 'microstock.sqlite');
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, 'No database. '.repeat(99));
-  const { page } = await computer.openWorkspace();
+  await page.reload();
   await page.locator('[data-page="settings"]').click();
   await page.getByText('Could not connect').waitFor();
   await showFolder(page, folder);
@@ -224,7 +215,7 @@ test('the statuses of Ferlane Insights come with its database, broken, locked or
 
 test('the second inspector layout shows the same controls in steps, in both windows, and gives them all back', async () => {
   await takePhotos(2);
-  const { program, page } = await computer.openWorkspace();
+  const { program, page } = await openWorkspace();
   await showFolder(page, folder);
   await page.locator('.asset-card').first().click();
   await page.locator('#detach-inspector').click();

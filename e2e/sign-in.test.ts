@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
-import { type Computer, LOGIN, openComputer, signIn } from './support/signed-in.ts';
+import { type Computer, LOGIN, openComputer, shareWorkspace, signIn } from './support/signed-in.ts';
 
+const openWorkspace = shareWorkspace();
 let computer: Computer;
 afterEach(() => computer?.close());
 
 test('a user signs in once, and a second launch only brings the window forward', async () => {
-  computer = await openComputer();
-  const first = await computer.openWorkspace();
+  const { computer, ...first } = await openWorkspace();
   const second = await computer.start({ attach: false });
   expect(await second.ended).toBe(0);
   expect(first.page.isClosed()).toBe(false);
@@ -15,6 +15,21 @@ test('a user signs in once, and a second launch only brings the window forward',
   expect(computer.server.requests.filter(({ route }) => route === 'login')).toHaveLength(1);
   expect(await page.evaluate('ferlane.getAccountStatus().then((status) => status.authenticated)')).toBe(true);
   expect(program.output()).not.toMatch(/demo@|ferlane-demo|[0-9a-f]{64}/);
+});
+
+test('offline the work goes on; a refused session brings the login window back', async () => {
+  const { computer, program, page } = await openWorkspace();
+  computer.server.steer('session', { status: 503 });
+  const refresh = 'ferlane.refreshAccount().then(({ authenticated, offline }) => ({ authenticated, offline }))';
+  expect(await page.evaluate(refresh)).toEqual({ authenticated: true, offline: true });
+  expect(await page.evaluate('ferlane.getAddedFolders()')).toEqual([]);
+  computer.server.behave();
+  computer.server.expireSessions();
+  await page.evaluate('ferlane.refreshAccount()').catch(() => {});
+  const login = await program.page(LOGIN);
+  await login.waitForSelector('input[type=email]');
+  await expect.poll(() => page.isClosed()).toBe(true);
+  await program.stop();
 });
 
 test('each refusal has its message, and the typed address stays', async () => {
@@ -41,21 +56,6 @@ test.each(['none', 'locked'] as const)('keychain %s: no session is kept, and the
   const page = await program.page(LOGIN);
   await signIn(page);
   await page.waitForFunction(() => /keychain|secure/i.test(document.querySelector('#message')?.textContent ?? ''));
-});
-
-test('offline the work goes on; a refused session brings the login window back', async () => {
-  computer = await openComputer();
-  const { program, page } = await computer.openWorkspace();
-  computer.server.steer('session', { status: 503 });
-  const refresh = 'ferlane.refreshAccount().then(({ authenticated, offline }) => ({ authenticated, offline }))';
-  expect(await page.evaluate(refresh)).toEqual({ authenticated: true, offline: true });
-  expect(await page.evaluate('ferlane.getAddedFolders()')).toEqual([]);
-  computer.server.behave();
-  computer.server.expireSessions();
-  await page.evaluate('ferlane.refreshAccount()').catch(() => {});
-  const login = await program.page(LOGIN);
-  await login.waitForSelector('input[type=email]');
-  await expect.poll(() => page.isClosed()).toBe(true);
 });
 
 test('an optional update can be put off, a required one stops the start', async () => {

@@ -1,30 +1,25 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { endProcess } from './support/attach.ts';
-import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
+import { shareWorkspace, showFolder } from './support/signed-in.ts';
 
 type Tags = Record<string, unknown>;
 
 let folder = '';
-let computer: Computer | undefined;
-afterEach(async () => {
-  await computer?.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+const openWorkspace = shareWorkspace();
 
 const exiftool = (...options: string[]) =>
   execFileSync('exiftool', ['-q', '-q', ...options, folder], { encoding: 'utf8' });
 const readTags = (...options: string[]): Tags[] => JSON.parse(exiftool('-j', '-fileOrder', 'FileName', ...options));
 
 /** Photos whose files already say a lot, in a folder that the program opens next. */
-async function openPhotos(count: number): Promise<Awaited<ReturnType<Computer['openWorkspace']>>> {
-  folder = mkdtempSync(join(tmpdir(), 'ferlane-words-'));
+async function openPhotos(count: number) {
+  const started = await openWorkspace();
+  folder = mkdtempSync(join(started.computer.home, 'photos-'));
   const photo = sharp({ create: { width: 900, height: 600, channels: 3, background: '#468' } }).jpeg();
   const names = Array.from({ length: count }, (_, place) => `photo_${String(place).padStart(3, '0')}.jpg`);
   for (const name of names) await photo.clone().toFile(join(folder, name));
@@ -37,8 +32,6 @@ async function openPhotos(count: number): Promise<Awaited<ReturnType<Computer['o
     '-XMP-photoshop:Instructions=No',
   ];
   exiftool('-overwrite_original', '-DateTimeOriginal=2024:05:06 07:08:09', ...words, ...others);
-  computer = await openComputer();
-  const started = await computer.openWorkspace();
   await showFolder(started.page, folder);
   return started;
 }
@@ -49,8 +42,15 @@ async function write(page: Page, id: string, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
-test('words typed while the folder still loads are in their files, alone, although the program is killed a second later', async () => {
-  const { program, page } = await openPhotos(4);
+/** What the library has of these photos: no crash takes that. */
+const storedWords = (page: Page, ...names: unknown[]) =>
+  page.evaluate(
+    (paths) => Promise.all(paths.map(async (path) => (await window.ferlane.getAssetState(path))?.metadata)),
+    names.map((name) => join(folder, String(name))),
+  );
+
+test('words typed while the folder still loads are in their files, alone, although the program is killed once it has them', async () => {
+  const { computer, program, page } = await openPhotos(4);
   const before = readTags('-G1');
   await page.locator('.asset-card').first().click();
   const names: unknown[] = [];
@@ -62,10 +62,14 @@ test('words typed while the folder still loads are in their files, alone, althou
     await write(page, '#keyword-entry-input', `wörd ${place}`);
     await page.keyboard.press(place < 3 ? 'Control+ArrowRight' : 'Tab');
   }
-  await pause(1000);
+  const typed = names.map((_, place) => ({
+    description: `Text ${place}`,
+    keywords: expect.arrayContaining([`wörd ${place}`]),
+  }));
+  await expect.poll(() => storedWords(page, ...names)).toMatchObject(typed);
   endProcess(program.pid, 'SIGKILL');
   await program.ended;
-  await computer?.openWorkspace();
+  await computer.openWorkspace();
 
   const expected = before.map((file) => {
     const place = names.indexOf(file['System:FileName']);
@@ -88,16 +92,17 @@ test('words typed while the folder still loads are in their files, alone, althou
 });
 
 test('a title that is still being typed outlives the program', async () => {
-  const { program, page } = await openPhotos(1);
+  const { computer, program, page } = await openPhotos(1);
   await page.locator('.asset-card').first().click();
+  const name = await page.locator('#asset-name').textContent();
   await write(page, '#title-input', 'Old port of Fa');
-  await pause(1200);
+  await expect.poll(() => storedWords(page, name)).toMatchObject([{ title: 'Old port of Fa' }]);
   await page.keyboard.type('ro');
-  await pause(1200);
+  await expect.poll(() => storedWords(page, name)).toMatchObject([{ title: 'Old port of Faro' }]);
   expect(await page.locator('#title-input').inputValue()).toBe('Old port of Faro');
   endProcess(program.pid, 'SIGKILL');
   await program.ended;
-  await computer?.openWorkspace();
+  await computer.openWorkspace();
   await expect.poll(() => readTags('-XMP:Title')[0]?.Title).toBe('Old port of Faro');
 });
 
@@ -208,7 +213,7 @@ test('a title that is still being typed in the inspector window is in the photo 
   const inspector = await program.page('inspector=1');
   await inspector.locator('#asset-name', { hasText: 'photo_000' }).waitFor();
   await write(inspector, '#title-input', 'Harbour');
-  await pause(1200);
+  await expect.poll(() => storedWords(page, 'photo_000.jpg')).toMatchObject([{ title: 'Harbour' }]);
 
   await page.locator('.asset-card').first().click();
   await page.keyboard.press('Control+x');
@@ -219,7 +224,8 @@ test('a title that is still being typed in the inspector window is in the photo 
   const moved = join(target, 'photo_000.jpg');
   await expect.poll(() => existsSync(moved)).toBe(true);
   const title = () => execFileSync('exiftool', ['-s3', '-XMP:Title', moved], { encoding: 'utf8' }).trim();
-  await expect.poll(title, { timeout: 5000 }).toBe('Harbour');
+  // Sooner than the program looks again for what it could not write.
+  await expect.poll(title, { timeout: 12_000 }).toBe('Harbour');
 });
 
 test('a photo that is damaged says so, and takes its words once its camera data is repaired', async () => {

@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest';
 import { canServe, startTestServers, type TestServers } from '../src/main/integrations/transports/servers.fixture.ts';
 import { copySamplePhotos } from './support/sample-photos.ts';
 import { type Computer, openComputer, showFolder } from './support/signed-in.ts';
-import { openStage, type Stage } from './support/stage.ts';
+import { openStage, pagePause, type Stage } from './support/stage.ts';
 
 const pictures = '.cache/pictures';
 let computer: Computer | undefined;
@@ -120,6 +120,6 @@ test('opening a folder again saves nothing, whatever the agencies make of its fi
   await lookAround();
   const first = saves();
   await lookAround();
-  await page.waitForTimeout(500);
+  await pagePause(page, 500);
   expect(saves()).toBe(first);
 });

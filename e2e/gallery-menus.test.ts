@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { openStage, type Stage } from './support/stage.ts';
+import { openStage, pagePause, type Stage } from './support/stage.ts';
 
 let stage: Stage;
 afterEach(() => stage.close());
@@ -68,7 +68,7 @@ test('photos are filtered with the arrow keys, and the gallery behind the menu s
   const filter = page.locator('.header-actions .secondary').nth(1);
   await filter.press('Enter');
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
-  await page.waitForTimeout(100);
+  await pagePause(page, 100);
   for (const key of ['ArrowDown', 'Space']) await page.keyboard.press(key);
   expect(await filter.textContent()).toContain('Filter · 1');
   await page.keyboard.press('Enter');

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { sampleLibrary } from './support/sample-library.ts';
-import { openStage, type Stage, type StageOptions } from './support/stage.ts';
+import { openStage, pagePause, type Stage, type StageOptions } from './support/stage.ts';
 
 let stage: Stage;
 const open = async (options: StageOptions = {}) => {
@@ -27,7 +27,7 @@ async function placeOf(page: Page, selector: string, index = 0) {
 /** A held arrow key is slowed down, and so are these presses. */
 async function press(page: Page, ...keys: string[]): Promise<string> {
   for (const key of keys) {
-    await page.waitForTimeout(170);
+    await pagePause(page, 170);
     await page.keyboard.press(key);
   }
   return marks(page);
@@ -159,7 +159,7 @@ test('whoever goes to the search while a folder opened by a shortcut is still re
   await page.locator('#search').focus();
   finish();
   await page.locator('.asset-card').nth(12).waitFor({ state: 'attached' });
-  await page.waitForTimeout(100);
+  await pagePause(page, 100);
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('search');
 });
 
@@ -210,14 +210,14 @@ test('the active photo stays on the screen while the window changes its width', 
   await page.locator('.workspace').hover();
   for (let turn = 0; turn < 20; turn++) {
     await page.mouse.wheel(0, 250);
-    await page.waitForTimeout(30);
+    await pagePause(page, 30);
   }
   await page.mouse.click(600, 500);
   const name = await active.getAttribute('data-asset-name');
   for (const width of [1120, 1900, 1500]) {
     await page.setViewportSize({ width, height: 930 });
     // The rows are grouped anew once the width has settled.
-    await page.waitForTimeout(400);
+    await pagePause(page, 400);
     const { y = 0, height = 0 } = (await active.boundingBox()) ?? {};
     expect([await active.getAttribute('data-asset-name'), y > 0 && y + height < 930]).toEqual([name, true]);
   }

@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AssetRecord } from '../src/shared/records/asset.ts';
 import { sampleLibrary } from './support/sample-library.ts';
-import { openStage, type Stage } from './support/stage.ts';
+import { openStage, pagePause, type Stage } from './support/stage.ts';
 
 const ODD_NAMES = [
   '"quoted" & \'single\' &copy.jpg',
@@ -131,7 +131,7 @@ test('a rendering leaves the gallery where the user has scrolled it', async () =
   await gallery.evaluate((region) => region.scrollTo(0, 900));
   const before = await offset();
   await stage.page.locator('#search').evaluate((field) => field.dispatchEvent(new Event('input')));
-  await stage.page.waitForTimeout(300);
+  await pagePause(stage.page, 300);
   expect(before).toBeGreaterThan(500);
   expect(await offset()).toBe(before);
 });
@@ -189,7 +189,7 @@ test('far down in a large folder photos are where they belong, though only those
   await page.getByRole('button', { name: 'Previous asset' }).click();
   expect(await active()).toBe('photo_2498.jpg');
   await items.first().click();
-  await page.waitForTimeout(200);
+  await pagePause(page, 200);
   await items.first().press('ArrowLeft');
   expect(await active()).toBe('photo_2999.jpg');
   expect(await items.count()).toBeLessThan(200);

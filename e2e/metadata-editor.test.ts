@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import type { AssetRecord } from '../src/shared/records/asset.ts';
 import { slowLibrary } from './support/slow-library.ts';
-import { openStage, type Stage } from './support/stage.ts';
+import { openStage, pagePause, type Stage } from './support/stage.ts';
 
 const PHOTOS = 30;
 
@@ -44,7 +44,7 @@ test('Ctrl+Z takes back what was typed into a title, not its last letter', async
   const { page } = stage;
   const title = page.locator('#title-input');
   await page.locator('.asset-card img').first().waitFor();
-  await page.waitForTimeout(500);
+  await pagePause(page, 500);
   const before = await title.inputValue();
   await title.focus();
   await page.keyboard.press('End');

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ListedUploadJob, TimeSpan, UploadJobFilter } from '../src/shared/records/upload.ts';
-import { openStage, type Stage } from './support/stage.ts';
+import { openStage, pagePause, type Stage } from './support/stage.ts';
 
 let stage: Stage;
 const MB = 1_000_000;
@@ -133,7 +133,7 @@ test('the queue page shows where every file stands, and its buttons do what they
   const section = (name: string) => page.locator(`.upload-section.${name}`);
   await section('transfers').getByText('2 active transfers').waitFor();
   await section('waiting').getByText('File unavailable').waitFor();
-  await page.waitForTimeout(600);
+  await pagePause(page, 600);
   await stage.screenshot('upload-queue');
   expect(await section('waiting').locator('.upload-row').count()).toBeLessThan(200);
   expect(

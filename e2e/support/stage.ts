@@ -114,6 +114,14 @@ async function openPage(context: BrowserContext, library: SampleLibrary, options
   } as Stage;
 }
 
+/** Waits by the page's own timers: what it had planned for sooner has happened then, however busy the computer is. */
+export async function pagePause(page: Page, ms: number): Promise<void> {
+  await page.evaluate((time) => {
+    const nextFrame = (then: () => void) => requestAnimationFrame(() => setTimeout(then));
+    return new Promise<void>((resolve) => setTimeout(nextFrame, time, resolve));
+  }, ms);
+}
+
 /** Runs in the page before its own scripts: every method of the bridge, answered by `stageCall`. */
 function installBridge({
   kinds,

@@ -76,11 +76,16 @@ test('the windows of a browser that keeps sign-ins do not come back with them', 
   const showAlone = async (address: string) => {
     const { protocol, close } = await startBrowser(options);
     await protocol.send('Target.createTarget', { url: address, newWindow: true });
+    const open = async () => {
+      const { targetInfos } = await protocol.send('Target.getTargets', {});
+      return targetInfos.filter(({ type }) => type === 'page').map((page) => page.url);
+    };
+    await until('the page', async () => (await open()).includes(address));
     // Chromium writes down what is open, and opens what was, after a moment.
     await setTimeout(3000);
-    const { targetInfos } = await protocol.send('Target.getTargets', {});
+    const pages = await open();
     await close();
-    return targetInfos.filter(({ type }) => type === 'page').map((page) => page.url);
+    return pages;
   };
   expect(await showAlone(url('/first'))).toEqual([url('/first')]);
   expect(await showAlone(url('/second'))).toEqual([url('/second')]);

@@ -16,7 +16,7 @@ test.each([
   { name: 'what was added to it stays', size: 5, chunks: ['1234', '5'] },
   { name: 'of a cut upload, the rest is read', size: 10, offset: 6, chunks: ['7890'] },
   { name: 'a changed file does not get to its end', size: 10, expected: '123456789!', chunks: ['1234', '5678'] },
-  { name: 'nor does one that has lost it', size: 12, chunks: ['1234', '5678', '90'] },
+  { name: 'nor does one that has become shorter', size: 12, chunks: ['1234', '5678'] },
 ])('$name', async ({ size, offset = 0, expected = '1234567890', chunks }) => {
   writeFileSync(path, '1234567890');
   const seen: string[] = [];

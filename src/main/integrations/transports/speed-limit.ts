@@ -61,11 +61,15 @@ export const createSourceReader = (limit: SpeedLimit): ReadSource =>
     const file = await open(path, 'r');
     const hash = createHash('sha256');
     const next = async (buffer: Buffer, length: number, position: number) => {
-      const { bytesRead } = await file.read(buffer, 0, length, position);
-      const chunk = buffer.subarray(0, bytesRead);
+      // The end of a file that has become shorter is never sent: the server would have all of another one.
+      for (let filled = 0; filled < length; ) {
+        const { bytesRead } = await file.read(buffer, filled, length - filled, position + filled);
+        if (bytesRead === 0) throw sourceChanged();
+        filled += bytesRead;
+      }
+      const chunk = buffer.subarray(0, length);
       hash.update(chunk);
-      const isWrong = position + bytesRead === size && hash.digest('hex') !== fingerprint;
-      if (bytesRead === 0 || isWrong) throw sourceChanged();
+      if (position + length === size && hash.digest('hex') !== fingerprint) throw sourceChanged();
       return chunk;
     };
     try {

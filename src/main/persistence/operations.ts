@@ -399,6 +399,8 @@ export interface NameHolder extends Pick<AgencyFile, 'size' | 'fingerprint'> {
   isHalf: 0 | 1;
   /** The JPEG of a vector that has not arrived. */
   isAlone: 0 | 1;
+  /** The user has removed its job from the queue. */
+  isRemoved: 0 | 1;
   isOfSameAsset: 0 | 1;
 }
 

@@ -65,6 +65,14 @@ it('a JPEG that two vectors share belongs to the one that has found it last', ()
   expect(unsettled()).toEqual([]);
 });
 
+it('what was about to be cleared away is not looked for any more once another file has its name', () => {
+  note(1, { state: 'removing' });
+  endJob(1, 'source-changed');
+  expect(unsettled()).toEqual([[1, 1]]);
+  note(2);
+  expect(unsettled()).toEqual([]);
+});
+
 it('an upload that may have arrived outlasts a new one of the same photo', () => {
   test.setStatus('/mon/sea.jpg', AGENCY, 'To upload');
   for (const id of [1, 3]) endJob(id, 'transfer');

@@ -31,13 +31,13 @@ export function createAgencyFiles({ db }: LibraryContext): AgencyFileOperations 
     VALUES (@jobId, @part, @agencyId, @folder, @name, @isDirect, @size, @fingerprint, @state)`);
   const takeOver = db.prepare<Record<string, unknown>>(`
     DELETE FROM agency_files
-    WHERE agency_id = @agencyId AND name = @name COLLATE NOCASE AND folder IS @folder AND (${IS_HALF} OR state = 'alone')`);
+    WHERE agency_id = @agencyId AND name = @name COLLATE NOCASE AND folder IS @folder AND (${IS_HALF} OR state IN ('alone', 'removing'))`);
   const change = db.prepare<[state: string, jobId: number, part: string]>(
     'UPDATE agency_files SET state = ? WHERE job_id = ? AND part = ?',
   );
   const forget = db.prepare<[jobId: number, part: string]>('DELETE FROM agency_files WHERE job_id = ? AND part = ?');
   const readHolder = db.prepare<Record<string, unknown>, NameHolder>(`
-    SELECT size, file.fingerprint, ${IS_HALF} AS isHalf, state = 'alone' AS isAlone,
+    SELECT size, file.fingerprint, ${IS_HALF} AS isHalf, state = 'alone' AS isAlone, job.id IS NULL AS isRemoved,
       COALESCE(job.asset_id = (SELECT asset_id FROM upload_jobs WHERE id = @jobId), 0) AS isOfSameAsset
     FROM agency_files file LEFT JOIN upload_jobs job ON job.id = file.job_id
     WHERE file.agency_id = @agencyId AND name = @name COLLATE NOCASE AND (folder IS NULL OR folder = @folder)

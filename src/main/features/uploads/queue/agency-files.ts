@@ -104,8 +104,11 @@ function knownOf(
   return {
     ...(earlier && { own: { stage: stageOf(earlier), size: earlier.size, isSame: isSame(earlier) } }),
     ...(holder?.isHalf && file.isDirect && { half: holder.size }),
-    // The JPEG beside a vector may have been sent as a photo of its own.
-    ...(file.part === 'picture' && holder && !holder.isHalf && isSame(holder) && { isSent: true }),
+    // The JPEG beside a vector may have been sent as a photo of its own; a removed upload may have arrived all the same.
+    ...((file.part === 'picture' || holder?.isRemoved) &&
+      holder &&
+      !holder.isHalf &&
+      isSame(holder) && { isSent: true }),
     // Cameras begin to count anew: two shoots have files of the same name.
     mayReplace: isRepeat && (!holder || holder.isOfSameAsset === 1),
   };

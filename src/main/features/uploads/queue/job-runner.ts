@@ -1,4 +1,4 @@
-import { dirname } from 'node:path';
+import { dirname, parse } from 'node:path';
 import { agencyNamed } from '../../../../shared/agencies/index.ts';
 import type { ConnectionType } from '../../../../shared/records/agency.ts';
 import type { PreflightInfo, UploadJob } from '../../../../shared/records/upload.ts';
@@ -119,14 +119,14 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
     log('preflight.started');
     // Reading a whole file to find that it may not go would be in vain; one that is read already is checked below.
     if (!dependencies.isReadAhead(job.sourcePath)) await dependencies.checkUpload(job);
-    const earlier = getDatabase()?.getAgencyFile(job.id, 'file') ?? null;
+    const begun = nameBegun(job);
     const releases: (() => void)[] = [];
     const lock = (...things: string[]): boolean => {
       const release = active.lock(job.agency, things);
       if (release) releases.push(release);
       return release !== null;
     };
-    if (!lock(earlier?.name ?? remoteNameOf(job), `#${job.id}`)) return null;
+    if (!lock(begun ?? remoteNameOf(job), `#${job.id}`)) return null;
     try {
       const source = await dependencies.readSource(job.sourcePath, signal).catch((error) => holdWhileAway(job, error));
       if (source === 'settled') return source;
@@ -146,12 +146,18 @@ export function createJobRunner(dependencies: RunnerDependencies): (id: number) 
         return null;
       }
       requireNewFile(job, source);
-      const target = { ...remoteTargetOf(job, info), ...(earlier && { remoteName: earlier.name }) };
+      const target = { ...remoteTargetOf(job, info), ...(begun && { remoteName: begun }) };
       if (run.isStopped() || !claim(run, info, target, source)) return null;
       return await dependencies.deliver({ ...run, info, target, source });
     } finally {
       for (const release of releases) release();
     }
+  }
+
+  /** The file may have been renamed since. A vector is named like its picture, which may have gone first. */
+  function nameBegun({ id, filename }: UploadJob): string | undefined {
+    const [file, picture] = (['file', 'picture'] as const).map((part) => getDatabase()?.getAgencyFile(id, part));
+    return file?.name ?? (picture ? parse(picture.name).name + parse(filename).ext : undefined);
   }
 
   /** With its whole folder gone, a file waits for its disk and keeps its attempts. */

@@ -135,9 +135,12 @@ function writeBrowser(folder: string, port: number, { text }: Certificate): stri
   const key = new X509Certificate(text).publicKey.export({ type: 'spki', format: 'der' });
   const hash = createHash('sha256').update(key).digest('base64');
   const file = join(folder, 'browser');
+  // Where the portals' settings are exported, the browser they name is this script, or that of other portals.
+  const { FERLANE_TEST_PORTALS: hasPortals, FERLANE_BROWSER_PATH: named } = process.env;
+  const browser = findBrowser({ ...process.env, FERLANE_BROWSER_PATH: hasPortals ? '' : named });
   const script = `#!/bin/sh
 case "$*" in */portals/*) set -- "$@" --remote-debugging-port=0 ;; esac
-exec '${findBrowser()}' "$@" \\
+exec '${browser}' "$@" \\
   --host-resolver-rules='MAP *.example 127.0.0.1:${port}, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1' \\
   --ignore-certificate-errors-spki-list='${hash}'
 `;

@@ -12,7 +12,7 @@ interface Dependencies extends Pick<AgencyConnections, 'uploadCredentialsForAgen
 
 /**
  * Whether uploads can leave this computer. A network may let nobody through to the public addresses that are asked
- * first: a server for which files wait is proof enough.
+ * first: a server for which files wait is proof enough, also one whose computer says that it is not running.
  */
 export function createNetworkCheck({ getDatabase, uploadCredentialsForAgency }: Dependencies): () => Promise<boolean> {
   return async () => {
@@ -22,13 +22,13 @@ export function createNetworkCheck({ getDatabase, uploadCredentialsForAgency }: 
     const answers = [...kinds.values()].map(async ({ agency, mediaKind }) => {
       const usual = agencyNamed(agency)?.server;
       const { host = usual?.host, port = usual?.port } = await uploadCredentialsForAgency(agency, mediaKind);
-      return host && port ? takesConnections(host, port) : false;
+      return host && port ? isReached(host, port) : false;
     });
     return (await Promise.all(answers.map((answer) => answer.catch(() => false)))).includes(true);
   };
 }
 
-const takesConnections = (host: string, port: number): Promise<boolean> =>
+const isReached = (host: string, port: number): Promise<boolean> =>
   new Promise((resolve) => {
     const socket = connect({ host, port, timeout: PATIENCE_MS });
     const settle = (answer: boolean) => {
@@ -36,5 +36,6 @@ const takesConnections = (host: string, port: number): Promise<boolean> =>
       resolve(answer);
     };
     socket.once('connect', () => settle(true));
-    for (const event of ['timeout', 'error'] as const) socket.once(event, () => settle(false));
+    socket.once('timeout', () => settle(false));
+    socket.once('error', (error) => settle('code' in error && error.code === 'ECONNREFUSED'));
   });

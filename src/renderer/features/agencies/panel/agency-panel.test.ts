@@ -18,7 +18,7 @@ beforeEach(() => {
   localStorage.clear();
   document.body.innerHTML = `<div class="active" id="delivery-panel">
     <header class="delivery-header"><span class="readiness-badge"></span></header>
-    <div id="agency-list"></div><div id="agency-missing" hidden></div></div>`;
+    <div id="agency-list"></div><div id="agency-missing" hidden></div><div id="agency-reasons"></div></div>`;
 });
 
 const metadata = {
@@ -147,6 +147,27 @@ test('of several assets the list shows what they share, and what each agency mis
   document.querySelector('.agency-row')?.dispatchEvent(new Event('pointerenter'));
   const box = document.getElementById('agency-missing');
   expect(box?.textContent).toBe('Missing for ShutterstockKeywords 2 of 3 items');
+});
+
+test('what keeps the asset from its agencies stands there without a touch, each reason once', () => {
+  const description = 'Calm sea '.repeat(99);
+  const { select } = open(
+    [
+      photo('a.jpg', {}, { metadata: { ...metadata, description } }),
+      photo('b.jpg', {}, { metadata: { ...metadata, description, location: '' } }),
+      photo('c.jpg'),
+    ],
+    ['Shutterstock', 'Pond5', GETTY],
+  );
+  const reasons = () => [...document.querySelectorAll('#agency-reasons p')].map(({ textContent }) => textContent);
+  expect(reasons()).toEqual(['Missing: Description is too long']);
+  select(1);
+  expect(reasons()).toEqual([
+    'Shutterstock, Pond5: Missing: Description is too long',
+    `${GETTY}: Missing: Description is too long, Location (country)`,
+  ]);
+  select(2);
+  expect(reasons()).toEqual([]);
 });
 
 test('after a failed upload the row says so as the gallery does, and why', () => {

@@ -10,7 +10,7 @@ import { activeAsset, selectedAssets } from '../../../state/selected-assets.ts';
 import { mixedPill } from '../../inspector/selection/mixed-marks.ts';
 import type { AgencyPanel, DeliveryRules } from '../delivery-rules-types.ts';
 import { type AgencyRow, createAgencyRow, type RowFacts } from './agency-row.ts';
-import { createMissingBox } from './missing-metadata.ts';
+import { createMissingBox, reasonLines } from './missing-metadata.ts';
 import { createStatusChoice } from './status-choice.ts';
 import {
   changeUploadTargets,
@@ -231,6 +231,10 @@ export function createAgencyPanel(
       placeChildren(list, content);
       removeAfter(list, content.length);
       missing.hideSoon();
+      const [asset, ...others] = assets;
+      const agencies = listed.map(([agency]) => agency);
+      const reasons = asset && others.length === 0 ? reasonLines(rules, asset, agencies) : [];
+      document.getElementById('agency-reasons')?.replaceChildren(...reasons);
       showReadiness(assets);
     },
   };

@@ -1,7 +1,7 @@
 import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { summarizeMissing } from '../../../../shared/rules/missing-metadata.ts';
 import { ui } from '../../../../shared/ui.ts';
-import { element } from '../../../runtime/elements.ts';
+import { element, ownWords } from '../../../runtime/elements.ts';
 import type { DeliveryRules } from '../delivery-rules-types.ts';
 import { createMissingBoxController } from './missing-box.ts';
 
@@ -49,4 +49,17 @@ export function createMissingBox(rules: DeliveryRules): MissingBox {
     },
     hideSoon: () => current()?.controller.hideSoon(),
   };
+}
+
+/** Why the asset is not ready for these agencies: each reason once, with the agencies it is about unless it is all. */
+export function reasonLines(rules: DeliveryRules, asset: AssetRecord, agencies: readonly string[]): HTMLElement[] {
+  const concerned = new Map<string, string[]>();
+  for (const agency of agencies) {
+    const reason = rules.statusReason(asset, agency);
+    if (reason) concerned.set(reason, [...(concerned.get(reason) ?? []), agency]);
+  }
+  return [...concerned].map(([reason, names]) => {
+    const isAboutAll = names.length === agencies.length;
+    return element('p', {}, !isAboutAll && ownWords(`${names.join(', ')}: `), element('span', {}, reason));
+  });
 }

@@ -10,7 +10,7 @@ import { createAddAgencyCard } from './add-agency-card.ts';
 import { createConnections } from './agency-connections.ts';
 import { createAgencyTable } from './agency-table.ts';
 import { createBuiltInCards } from './built-in-cards.ts';
-import { createConnectionCards } from './connection-card.ts';
+import { createConnectionCards, showLastFailure } from './connection-card.ts';
 import { readConnections } from './connection-columns.ts';
 import { createSavedAgencyCard } from './saved-agency-card.ts';
 
@@ -61,7 +61,13 @@ function createPage(context: WorkspaceContext): void {
     latestRefresh += 1;
     const refresh = latestRefresh;
     const cellsOf = await readConnections(api);
-    if (refresh === latestRefresh) table.showConnections(cellsOf);
+    if (refresh !== latestRefresh) return;
+    table.showConnections(cellsOf);
+    await savedAgencies;
+    for (const card of page.querySelectorAll<HTMLElement>('.agency-connections > .connection-card')) {
+      const { connection, hasFailed } = cellsOf(card.dataset.agency ?? '');
+      showLastFailure(card, hasFailed ? connection : '');
+    }
   });
 
   const connections = createConnections(api, refreshConnectionTable, (agency) => {
@@ -164,8 +170,8 @@ function createPage(context: WorkspaceContext): void {
   window.addEventListener('ferlane:agency-credentials-updated', refreshConnectionTable);
   const link = document.querySelector<HTMLElement>(`.sidebar-page-link[data-page="${PAGE}"]`);
   link?.addEventListener('click', () => {
-    refreshConnectionStatuses();
     savedAgencies ??= showSavedAgencies();
+    refreshConnectionStatuses();
   });
   api.onAgencySettingsRequested(() => link?.click());
   extensions.openAgencyConnection = async (agency) => {

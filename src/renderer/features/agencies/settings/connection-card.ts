@@ -1,4 +1,4 @@
-import { element } from '../../../runtime/elements.ts';
+import { element, setText } from '../../../runtime/elements.ts';
 
 /** What a card's status line says of the login: it gives the line its look. */
 export type CardState = '' | 'checking' | 'verified' | 'saved' | 'error';
@@ -41,9 +41,24 @@ export function createConnectionCards(): MakeCard {
       else opened.delete(key);
     };
     show(opened.has(key));
-    const head = element('header', { className: 'connection-head' }, element('h3', {}, toggle), status.element);
+    const failure = element('span', { className: 'connection-failure', hidden: true });
+    const head = element(
+      'header',
+      { className: 'connection-head' },
+      element('h3', {}, toggle),
+      status.element,
+      failure,
+    );
     return element('article', { className: 'connection-card', id, dataset: { agency } }, head, body);
   };
+}
+
+/** Stands below a saved login that did not open its agency the last time; empty when it did. */
+export function showLastFailure(card: HTMLElement, text: string): void {
+  const failure = card.querySelector<HTMLElement>('.connection-failure');
+  if (!failure) return;
+  setText(failure, text);
+  failure.hidden = !text;
 }
 
 export function createStatusLine(text: string): StatusLine {

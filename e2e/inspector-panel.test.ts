@@ -129,6 +129,10 @@ test('a label leads to its own field, the Tab key from field to field, and an ar
       expect(await focused()).toBe(id);
     }
   }
+  await page.locator('#title-input').focus();
+  await page.keyboard.press('Tab');
+  const description = await page.locator('#description-input').inputValue();
+  expect(await page.evaluate(() => String(getSelection()))).toBe(description);
   const keywords = page.locator('.keyword');
   const count = await keywords.count();
   await page.locator('#keyword-entry-input').focus();

@@ -51,6 +51,7 @@ export function connectFieldSteps(grid: HTMLElement): FieldSteps {
     left = null;
   });
   connectKeywordStep();
+  connectTextSelection();
 
   return {
     leaveField() {
@@ -82,6 +83,22 @@ function connectKeywordStep(): void {
       // Without Shift the browser goes on from there.
       event.preventDefault();
     }
+  });
+}
+
+/** In a text of several lines the browser itself would put the cursor at one end. */
+function connectTextSelection(): void {
+  let isByTab = false;
+  const noteKey = ({ key }: KeyboardEvent) => {
+    isByTab = key === 'Tab';
+    // A window that comes back gives the focus back as well: what is being typed there goes on.
+    setTimeout(() => {
+      isByTab = false;
+    });
+  };
+  document.addEventListener('keydown', noteKey, true);
+  document.addEventListener('focusin', ({ target }) => {
+    if (isByTab && target instanceof Element && target.closest('#metadata-panel')) selectText(target);
   });
 }
 

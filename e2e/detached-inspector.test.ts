@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { slowLibrary } from './support/slow-library.ts';
 import { openTwoWindows, type TwoWindows } from './support/two-windows.ts';
@@ -17,6 +18,12 @@ async function open(photos: number) {
   return { library, names, workspace, inspector };
 }
 
+const keepBusy = (page: Page, ms: number) =>
+  page.evaluate((length) => {
+    const end = performance.now() + length;
+    while (performance.now() < end);
+  }, ms);
+
 test('the detached inspector follows the gallery and leads it, without an echo', async () => {
   const { names, workspace, inspector } = await open(6);
   const name = (page: typeof workspace.page) => page.locator('#asset-name');
@@ -24,14 +31,30 @@ test('the detached inspector follows the gallery and leads it, without an echo',
   await expect.poll(() => inspector.calls('markInspectorReady')).toHaveLength(1);
   expect(await workspace.page.locator('.inspector').isVisible()).toBe(false);
 
-  for (const place of [3, 1, 4, 2]) await workspace.page.locator('.asset-card').nth(place).click();
-  await expect.poll(() => name(inspector.page).textContent()).toBe(names[2]);
-  await inspector.page.keyboard.press('Control+ArrowRight');
-  await expect.poll(() => name(inspector.page).textContent()).toBe(names[3]);
-  expect(await workspace.page.locator('.asset-card.selected').getAttribute('data-asset-name')).toBe(names[3]);
+  for (const place of [3, 1, 2, 4]) await workspace.page.locator('.asset-card').nth(place).click();
+  await expect.poll(() => name(inspector.page).textContent()).toBe(names[4]);
+  const { keyboard } = inspector.page;
+  await keyboard.press('Control+ArrowRight');
+  await expect.poll(() => name(inspector.page).textContent()).toBe(names[5]);
+  expect(await workspace.page.locator('.asset-card.selected').getAttribute('data-asset-name')).toBe(names[5]);
   expect(inspector.calls('notifyAssetSelection')).toEqual([]);
-  await inspector.page.keyboard.type('A quay');
-  expect(await inspector.page.locator('#title-input').inputValue()).toBe('A quay');
+
+  const title = inspector.page.locator('#title-input');
+  await keyboard.type('The last one');
+  const busy = keepBusy(workspace.page, 500);
+  await keyboard.press('Control+ArrowRight');
+  await keyboard.type('Held back');
+  await busy;
+  await inspector.page.locator('.edge-toast', { hasText: 'No more assets' }).waitFor();
+  await keyboard.type('A quiet view');
+  await keyboard.press('Tab');
+  await keyboard.type('of the harbour');
+  expect(await inspector.page.locator('dialog[open]').count()).toBe(0);
+  expect(await title.inputValue()).toBe('The last one');
+  await keyboard.press('Control+ArrowLeft');
+  await keyboard.type('Before it');
+  await expect.poll(() => title.inputValue()).toBe('Before it');
+  expect(await name(inspector.page).textContent()).toBe(names[4]);
 
   await workspace.page
     .locator('.asset-card')
@@ -84,10 +107,7 @@ test('words typed while the gallery is busy wait for the photo they are meant fo
   const { keyboard } = inspector.page;
   await inspector.page.locator('#asset-name', { hasText: names[0] ?? '' }).waitFor();
   await inspector.page.locator('#title-input').focus();
-  const busy = workspace.page.evaluate(() => {
-    const end = performance.now() + 3000;
-    while (performance.now() < end);
-  });
+  const busy = keepBusy(workspace.page, 3000);
   await keyboard.press('Control+ArrowRight');
   await keyboard.press('Control+a');
   await keyboard.type('Second');

@@ -42,8 +42,14 @@ test('the end of a window, a session or the program keeps what was being typed, 
   };
 
   const first = await detach('one.jpg');
-  await first.locator('#title-input').fill('Typed as the inspector closed');
+  await first.locator('#title-input').fill('Typed as the inspector');
   await first.close({ runBeforeUnload: true });
+  await page.locator('.inspector').waitFor();
+  await page.locator('#detach-inspector').click();
+  const next = await program.page('inspector=1');
+  await next.locator('#title-input:focus').waitFor();
+  await next.keyboard.type(' closed');
+  await next.close({ runBeforeUnload: true });
   await page.locator('.inspector').waitFor();
 
   const second = await detach('two.jpg');

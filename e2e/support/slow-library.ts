@@ -26,7 +26,9 @@ export function slowLibrary(photos: number, announce: Stage['tell'] = async () =
     async inspectAsset(path) {
       await pause(250);
       const record = bare.get(path);
-      return record ? { ...record, metadata: { ...stored.get(path) }, technical: {}, detailsLoaded: true } : null;
+      return record
+        ? { ...record, metadata: { ...stored.get(path) }, technical: {}, detailsLoaded: true, revision }
+        : null;
     },
     async saveAssetMetadata(asset, { saveId } = {}) {
       const metadata = structuredClone(asset.metadata ?? {});

@@ -110,7 +110,7 @@ function enterField(id: string): HTMLElement | null {
   return field;
 }
 
-/** The first one where none could be entered, as long as the words of the asset before were being generated. */
+/** The first one where none has the focus, as in a new window or after an asset whose words are being generated. */
 export function fieldInUse(): Element | null {
   const focused = document.activeElement;
   return focused === document.body ? enterField(FIRST_FIELD) : focused;

@@ -1,3 +1,4 @@
+import { ui } from '../../shared/ui.ts';
 import {
   drawnItems,
   focusItem,
@@ -72,13 +73,22 @@ function isBusyElsewhere(event: KeyboardEvent, inspectorPopout: boolean): boolea
   return isTyping && !event.ctrlKey && !event.metaKey;
 }
 
+/** Says that there is no other asset in that direction, and leaves the text: the next one is not meant for this asset. */
+export function stopAtEdge({ extensions }: Pick<WorkspaceContext, 'extensions'>): void {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && focused.closest('#metadata-panel')) focused.blur();
+  if (document.querySelector('.edge-toast')) return;
+  extensions.ferlaneNotify?.(ui('No more assets in this direction'), undefined, 'edge-toast');
+}
+
 /** Answers whether there was an asset in that direction. */
 function navigate(
-  { extensions, state }: WorkspaceContext,
+  context: WorkspaceContext,
   deps: InspectorNavigationDependencies,
   event: KeyboardEvent,
   direction: Direction,
 ): boolean {
+  const { extensions, state } = context;
   deps.commitPendingInspectorEditBeforeAssetNavigation();
   const items = drawnItems(deps.grid);
   const current = items.find((item) => indexOfItem(item) === state.selection.index);
@@ -91,7 +101,11 @@ function navigate(
       : nearestInNextRow(items, from, direction === 'ArrowUp' ? -1 : 1);
   const isLocked = (item: HTMLElement) => extensions.isGenerating?.(state.assets.items[indexOfItem(item)]) === true;
   const next = nextWritable(current, step, isLocked);
-  if (!next) return false;
+  if (!next || next === current) {
+    // The detached inspector, which has sent its key to the document, says so itself.
+    if (event.target !== document) stopAtEdge(context);
+    return false;
+  }
   deps.applyAssetSelection(indexOfItem(next));
   for (const control of document.querySelectorAll<HTMLElement>('#metadata-panel [data-nav-dirty]')) {
     delete control.dataset.navDirty;

@@ -223,6 +223,11 @@ export const coreStrings: TranslationTable = {
   'Load more': ['Cargar más', 'Meer laden', 'Mehr laden'],
   'Finding more assets…': ['Buscando más archivos…', 'Meer bestanden zoeken…', 'Weitere Dateien werden gesucht…'],
   'Loading next batch…': ['Cargando el siguiente grupo…', 'Volgende groep laden…', 'Nächste Gruppe wird geladen…'],
+  'No more assets in this direction': [
+    'No hay más archivos en esta dirección',
+    'Geen bestanden meer in deze richting',
+    'Keine weiteren Dateien in dieser Richtung',
+  ],
   '{1} / {2} assets match': ['{1} / {2} archivos', '{1} / {2} bestanden', '{1} / {2} Dateien'],
   'No assets to display': ['No hay archivos que mostrar', 'Geen bestanden om te tonen', 'Keine Dateien anzuzeigen'],
   'There are only folders in here. Choose one to see its files:': ['Aquí solo hay carpetas. Elige una para ver sus archivos:', 'Hier staan alleen mappen. Kies er een om de bestanden daarin te zien:', 'Hier sind nur Ordner. Einen wählen, um dessen Dateien zu sehen:'],

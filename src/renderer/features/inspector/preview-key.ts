@@ -6,7 +6,7 @@ import type { GalleryController } from '../gallery/types.ts';
 type Viewer = Pick<GalleryController, 'openOriginalAsset' | 'openSelectedVideoFullscreen' | 'exitActiveFullscreen'>;
 
 /** These have a use of their own for the key. */
-const TEXT_PLACES = 'input, textarea, select, a, [contenteditable]:not([contenteditable="false"])';
+export const TEXT_PLACES = 'input, textarea, select, a, [contenteditable]:not([contenteditable="false"])';
 const BUTTONS = 'button, summary, [role="button"]';
 const ASSETS = '.asset-card, .showcase-thumb';
 

@@ -61,6 +61,15 @@ describe('while the user types', () => {
     expect(page.saves).toHaveLength(1);
   });
 
+  it('the space before the next word outlives a rendering after the text was saved', () => {
+    const page = openEditor([photo('a.jpg')]);
+    page.select(0);
+    page.type('title-input', 'Desert half a ');
+    page.leave();
+    page.select(0);
+    expect([control('title-input').value, page.sent()]).toEqual(['Desert half a ', ['a.jpg: Desert half a']]);
+  });
+
   it('a change from the other window replaces the location, but neither title nor description', () => {
     const page = openEditor([photo('a.jpg')]);
     page.select(0);

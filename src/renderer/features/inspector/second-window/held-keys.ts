@@ -66,7 +66,8 @@ function press(keys: Press): void {
   const { key, shiftKey } = keys;
   const target = document.activeElement ?? document.body;
   const isFree = target.dispatchEvent(new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true }));
-  if (!isFree) return;
+  // Without the focus, a field that was left still has the cursor.
+  if (!isFree || target === document.body) return;
   const command = COMMANDS[key];
   if (isSelectAll(keys)) document.execCommand('selectAll');
   else if (isCommand(keys)) return;

@@ -8,6 +8,7 @@ import { connectMetadataUpdates, type MetadataUpdateDependencies } from './metad
 import { createOriginalViewer } from './original-viewer.ts';
 import { connectSelectionExchange, type SelectionExchangeDependencies } from './selection-exchange.ts';
 import { readStartSelection } from './start-selection.ts';
+import { ignoreStrayText } from './typing-on.ts';
 import { connectViewerSteps } from './viewer-steps.ts';
 import { addWindowToolbar } from './window-toolbar.ts';
 
@@ -29,6 +30,7 @@ export function createInspectorSync(
   connectSelectionExchange(context, deps);
   connectMetadataUpdates(context, deps);
   readStartSelection(context, deps.inspectorPopout);
+  ignoreStrayText();
   // What is being typed when a window closes has been left by nobody.
   window.addEventListener('beforeunload', () => {
     deps.sendLastSaves(deps.commitPendingInspectorEditBeforeAssetNavigation);

@@ -57,7 +57,7 @@ export function putWords(path: string, { title, description, keywords }: Words):
 const html = readFileSync('src/renderer/index.html', 'utf8');
 const body = html.slice(html.indexOf('<body>') + 6, html.indexOf('</body>')).replace(/<script[\s\S]*?<\/script>/g, '');
 
-async function pageScript(): Promise<Script> {
+async function buildPage(): Promise<Script> {
   const { outputFiles } = await build({
     entryPoints: ['src/renderer/index.ts'],
     bundle: true,
@@ -68,13 +68,14 @@ async function pageScript(): Promise<Script> {
   });
   return new Script(outputFiles[0]?.text ?? '', { filename: 'page.js' });
 }
+const pageScript = buildPage();
 
 /**
  * The whole page in one or two windows, over the real asset service with real files. `answers` stand in for the services
  * that are not there, `slowness` for the time that files take.
  */
 export async function openTwoWindows(answers: Record<string, Call>, slowness: () => number) {
-  const script = await pageScript();
+  const script = await pageScript;
   const desktop = createMemoryDesktop();
   const messages = createPageMessages(desktop.windows);
   const slow = () => pause(slowness());

@@ -16,11 +16,11 @@ export function controlValue(control: FormControl): Shown {
   return isCheckbox(control) ? control.checked : control.value;
 }
 
-/** Writes only what differs, so that a text keeps its cursor and its undo steps. */
+/** Writes only what differs, so that a text keeps its cursor, its undo steps and the space before the next word. */
 export function setValue(control: FormControl, value: Shown): void {
   if (isCheckbox(control)) control.checked = value === true;
   else if (control instanceof HTMLSelectElement) choose(control, String(value));
-  else if (control.value !== String(value)) control.value = String(value);
+  else if (control.value.trim() !== String(value).trim()) control.value = String(value);
 }
 
 /** A value that is not on offer is offered for as long as it is chosen. */

@@ -70,6 +70,19 @@ async function buildPage(): Promise<Script> {
 }
 const pageScript = buildPage();
 
+/** Most of a run's time would go into finding the inspector's own elements again and again. */
+function rememberElements(document: Document): void {
+  const find = document.querySelector.bind(document);
+  const known = new Map<string, Element>();
+  document.querySelector = (selector: string) => {
+    const last = known.get(selector);
+    if (last?.isConnected && last.matches(selector)) return last;
+    const found = find(selector);
+    if (found && /^(#|\.inspector|\.preview|\.asset-heading)/.test(selector)) known.set(selector, found);
+    return found;
+  };
+}
+
 /**
  * The whole page in one or two windows, over the real asset service with real files. `answers` stand in for the services
  * that are not there, `slowness` for the time that files take.
@@ -182,6 +195,7 @@ export async function openTwoWindows(answers: Record<string, Call>, slowness: ()
     Object.assign(window, { IntersectionObserver: observer, ResizeObserver: observer, ferlane: api, console });
     window.localStorage.setItem('ferlane.agencyInclusion', JSON.stringify(inclusion));
     document.body.innerHTML = body;
+    rememberElements(document);
     document.hasFocus = () => inFront === window;
     script.runInContext(pretended as never);
     while (document.documentElement.dataset.rendererReady !== 'true') await pause(5);

@@ -49,7 +49,6 @@ async function run(seed: number): Promise<string[]> {
     const isReady = id % 3 === 2;
     return { title: isReady ? `Old ${id}` : '', description: `Text ${id}`, keywords: isReady ? [`k${id}`] : [] };
   });
-  const generating = new Set<number>();
   let made = 0;
 
   const stage = await openTwoWindows(
@@ -58,18 +57,17 @@ async function run(seed: number): Promise<string[]> {
       reportAiGenerationTiming: () => ({ ok: true }),
       generateAiMetadata: async (_, { path }: { path: string }) => {
         const id = idOf(path);
-        generating.add(id);
+        const file = stage.fixture.service.fileAt(path);
         made += 1;
         const words = { title: `Made ${made}`, description: `Made of ${id}`, keywords: [`made${made}`] };
         await pause(upTo(150));
         photos[id] = { ...words };
-        return { ...words, jobId: `job${made}`, assetPath: pathOf(id), clientTimings: {} };
+        return { ...words, jobId: `job${made}`, assetPath: file.path, clientTimings: {} };
       },
     },
     () => upTo(12),
   );
   const { fixture, folder, served } = stage;
-  const pathOf = (id: number) => stage.files().find((path) => idOf(path) === id) ?? '';
   pictures.forEach((picture, id) => {
     const path = join(folder, `p${id}.jpg`);
     writeFileSync(path, picture);
@@ -158,7 +156,7 @@ async function run(seed: number): Promise<string[]> {
       check(`after "${text}"`);
       if (!words) return;
       if (field === 'keywords') {
-        words.keywords = [...words.keywords, text];
+        words.keywords = [...new Set([...words.keywords, text])];
         control.dispatchEvent(event(writing(), 'keydown', { key: 'Enter' }));
       } else words[field] = text;
     },

@@ -40,7 +40,7 @@ export function noteUploadChanges(db: Connection): UploadChanges {
     CREATE TEMP TRIGGER note_new_upload AFTER INSERT ON upload_jobs BEGIN SELECT note_upload(NEW.id); END;
     CREATE TEMP TRIGGER note_removed_upload AFTER DELETE ON upload_jobs BEGIN SELECT note_upload(OLD.id); END;
     CREATE TEMP TRIGGER note_changed_upload
-    AFTER UPDATE OF stage, failure_code, retry_count, finished_at, scheduled_at ON upload_jobs
+    AFTER UPDATE OF asset_id, stage, failure_code, retry_count, finished_at, scheduled_at ON upload_jobs
     BEGIN SELECT note_upload(NEW.id); END;
     CREATE TEMP TRIGGER note_changed_file AFTER UPDATE OF source_path, media_kind, file_size_bytes ON assets
     WHEN (OLD.source_path, OLD.media_kind, OLD.file_size_bytes) IS NOT (NEW.source_path, NEW.media_kind, NEW.file_size_bytes)

@@ -69,6 +69,7 @@ it('knows the queue after every change as if it had read all of it', () => {
     () => test.library.completeUploadJob(1, 5),
     () => test.library.removeUploadQueueItem({ id: 3 }),
     () => test.library.saveFileStat('/photos/d.jpg', { size: 77, modified: '2026-07-01T00:00:00.000Z' }),
+    () => test.library.moveAssets([{ from: '/photos/d.jpg', to: '/photos/e.jpg' }]),
     () => test.library.saveAgencyInclusion({ Pond5: { ...all, photos: false } }),
     () => test.library.saveAgencyInclusion({ Pond5: all }),
   ];
@@ -77,6 +78,6 @@ it('knows the queue after every change as if it had read all of it', () => {
     expect(byStage(queued())).toEqual(byStage(expected()));
     return queued().length;
   });
-  expect(counts).toEqual([0, 4, 4, 4, 4, 4, 4, 3, 2, 2, 0, 2]);
+  expect(counts).toEqual([0, 4, 4, 4, 4, 4, 4, 3, 2, 2, 2, 0, 2]);
   expect(queued()).toBe(queued());
 });

@@ -13,7 +13,7 @@ export interface VectorCompanions {
   jpegPath?: string | null;
 }
 
-type CompanionFields = Pick<AssetRecord, 'epsPreviewPath' | 'epsJpegCompanionPath' | 'svgPreviewPath'>;
+export type CompanionFields = Pick<AssetRecord, 'epsPreviewPath' | 'epsJpegCompanionPath' | 'svgPreviewPath'>;
 
 const JPEG_EXTENSIONS = ['.jpg', '.jpeg'];
 

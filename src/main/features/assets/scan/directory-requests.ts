@@ -69,7 +69,7 @@ export function createDirectoryRequests({
           countUnreadableNames(directory),
         ]);
         const assets = await latest();
-        job.watch.begin(assets.map(({ name }) => name));
+        job.watch.begin(assets);
         return {
           directory,
           folders,

@@ -82,7 +82,7 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
   async function readNews(
     directory: string,
     names: readonly string[],
-    shown: ReadonlySet<string>,
+    shown: Pick<ReadonlySet<string>, 'has'>,
     scan: ScanContext,
   ): Promise<void> {
     const list = rememberListings();

@@ -46,6 +46,32 @@ test('files that come, go or change are told alone, and only once they are whole
   await vi.waitFor(() => expect(read()).toEqual(['last.jpg']), WAIT);
 }, 60_000);
 
+test('a vector is told anew when the picture beside it comes, is replaced, renamed or deleted', async () => {
+  writeFileSync(join(fixture.folder, 'logo.eps'), '%!PS');
+  await fixture.scan();
+  const becomes = (picture: string | null, width?: number) =>
+    vi.waitFor(() => {
+      const shown = fixture.told.flatMap(([name, payload]) => (name === 'onScanAssets' ? payload.assets : []));
+      const logo = shown.findLast(({ name }) => name === 'logo.eps');
+      expect(logo).toMatchObject({
+        detailsLoaded: true,
+        epsJpegCompanionPath: picture && join(fixture.folder, picture),
+      });
+      expect(logo?.epsJpegTechnical?.width).toBe(width);
+    }, WAIT);
+  const picture = await fixture.photo('logo.jpg');
+  await becomes('logo.jpg', 64);
+  await fixture.photo('logo.jpg', '#ff8800', 200);
+  await becomes('logo.jpg', 200);
+  const renamed = join(fixture.folder, 'other.jpg');
+  renameSync(picture, renamed);
+  await becomes(null);
+  renameSync(renamed, join(fixture.folder, 'logo.jpeg'));
+  await becomes('logo.jpeg', 200);
+  rmSync(join(fixture.folder, 'logo.jpeg'));
+  await becomes(null);
+}, 60_000);
+
 test('a folder whose disk goes away keeps its photos, and is read again once it is back', async () => {
   await fixture.photo('a.jpg');
   await fixture.scan();

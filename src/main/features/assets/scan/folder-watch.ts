@@ -1,15 +1,17 @@
 import { type Stats, watch } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
+import type { AssetRecord } from '../../../../shared/records/asset.ts';
 import { MEDIA_EXTENSIONS } from '../../../../shared/rules/media-types.ts';
 import { extensionOf } from '../../../platform/file-names.ts';
 import { stateAt } from '../../../platform/file-state.ts';
 import { pause } from '../../../platform/pause.ts';
+import { type CompanionFields, companionsAmong, vectorCompanionFields } from '../files/vector-companions.ts';
 import { checkReadable, listFolder, visibleMediaEntries } from '../folder-listing.ts';
 
 interface FolderWatchDependencies {
   /** Tells the page of files that it does not show yet, and of those of the others that have changed. */
-  readNews(names: readonly string[], shown: ReadonlySet<string>): Promise<void>;
+  readNews(names: readonly string[], shown: Pick<ReadonlySet<string>, 'has'>): Promise<void>;
   onGone(names: string[]): Promise<void>;
   /** The folder itself has gone, as with its disk, or is back: then it has to be read again, and the watch is over. */
   onAway(isAway: boolean): void;
@@ -18,7 +20,7 @@ interface FolderWatchDependencies {
 
 export interface FolderWatch {
   /** The folder has been read: the page shows these files. Null when it could not be read. */
-  begin(names: Iterable<string> | null): void;
+  begin(files: Iterable<AssetRecord> | null): void;
   stop(): void;
 }
 
@@ -32,7 +34,8 @@ const REST = 10;
 /** Follows a folder that a page shows, from the call on. Files that only change are looked at alone. */
 export function watchFolder(directory: string, dependencies: FolderWatchDependencies): FolderWatch {
   const { readNews, onGone, onAway, isOver } = dependencies;
-  const shown = new Set<string>();
+  /** The files that the page shows, each with the pictures that lay beside it then. */
+  const shown = new Map<string, readonly string[]>();
   /** What the system has told of, and when. */
   const touched = new Map<string, number>();
   /** The states in which files were read: somebody may still be writing them. */
@@ -66,7 +69,7 @@ export function watchFolder(directory: string, dependencies: FolderWatchDependen
     const state = await readableState(directory);
     // Where a disk was, an empty folder may stay.
     const isOther = state !== null && known !== null && (state.dev !== known.dev || state.ino !== known.ino);
-    if (!state || (isOther && (await listNames(directory)).size === 0)) {
+    if (!state || (isOther && (await listFiles(directory)).size === 0)) {
       // Of a folder that could not be read the page knows.
       if (!isAway && !hasFailed && !isStopped) onAway(true);
       isAway = true;
@@ -89,7 +92,8 @@ export function watchFolder(directory: string, dependencies: FolderWatchDependen
     const quiet = [...touched].filter(([, time]) => performance.now() > time + QUIET_MS).map(([name]) => name);
     for (const name of quiet) touched.delete(name);
     const gone = await readFiles(quiet.filter((name) => shown.has(name)));
-    if (hasOtherNames || gone.length > 0 || quiet.some((name) => !shown.has(name))) await compareNames();
+    const others = quiet.filter((name) => !shown.has(name));
+    if (hasOtherNames || gone.length > 0 || others.length > 0) await compareNames(new Set(others));
   }
 
   async function findGrowing(): Promise<void> {
@@ -100,33 +104,43 @@ export function watchFolder(directory: string, dependencies: FolderWatchDependen
     }
   }
 
-  async function compareNames(): Promise<void> {
+  async function compareNames(touchedPictures: ReadonlySet<string>): Promise<void> {
     const start = performance.now();
-    const found = await listNames(directory);
+    const found = await listFiles(directory);
     if (isStopped) return;
-    const gone = [...shown].filter((name) => !found.has(name));
+    const gone = [...shown.keys()].filter((name) => !found.has(name));
     for (const name of gone) shown.delete(name);
     if (gone.length > 0) await onGone(gone);
-    const come = [...found].filter((name) => !shown.has(name));
-    await readFiles(come);
-    for (const name of come) shown.add(name);
+    // What agencies say of a vector depends on the picture beside it: with another one it is told like a new file.
+    for (const [name, pictures] of found) {
+      const isTouched = pictures.some((picture) => touchedPictures.has(picture));
+      if (isTouched || String(pictures) !== String(shown.get(name))) shown.delete(name);
+    }
+    const come = [...found].filter(([name]) => !shown.has(name));
+    await noteStates(come.flatMap(([, pictures]) => pictures));
+    await readFiles(come.map(([name]) => name));
+    for (const [name, pictures] of come) shown.set(name, pictures);
     await pause((performance.now() - start) * REST);
   }
 
   /** Answers those that are not there. */
   async function readFiles(names: readonly string[]): Promise<string[]> {
     if (names.length === 0 || isStopped) return [];
-    await Promise.all(names.map(async (name) => read.set(name, await stateOf(name))));
+    await noteStates(names);
     await readNews(names, shown);
     return names.filter((name) => read.get(name) === '');
+  }
+
+  async function noteStates(names: readonly string[]): Promise<void> {
+    await Promise.all(names.map(async (name) => read.set(name, await stateOf(name))));
   }
 
   const stateOf = (name: string): Promise<string> => stateAt(join(directory, name)).catch(() => '');
 
   return {
-    begin(names) {
-      hasFailed = names === null;
-      for (const name of names ?? []) shown.add(name);
+    begin(files) {
+      hasFailed = files === null;
+      for (const file of files ?? []) shown.set(file.name, picturesBeside(file));
       lookLater(QUIET_MS);
     },
     stop,
@@ -154,7 +168,17 @@ async function readableState(directory: string): Promise<Stats | null> {
   }
 }
 
-const listNames = async (directory: string): Promise<Set<string>> =>
-  new Set(visibleMediaEntries(await listFolder(directory)).map(({ name }) => name));
+/** The files that the folder shows, each with the pictures beside it. */
+async function listFiles(directory: string): Promise<Map<string, readonly string[]>> {
+  const listing = await listFolder(directory);
+  const companionsOf = (path: string) => vectorCompanionFields(path, companionsAmong(path, listing));
+  return new Map(
+    visibleMediaEntries(listing).map(({ name }) => [name, picturesBeside(companionsOf(join(directory, name)))]),
+  );
+}
+
+/** The names of those that count for a vector. */
+const picturesBeside = ({ epsPreviewPath, epsJpegCompanionPath, svgPreviewPath }: CompanionFields): string[] =>
+  [epsPreviewPath, epsJpegCompanionPath, svgPreviewPath].flatMap((path) => (path ? basename(path) : []));
 
 const isMedia = (name: string): boolean => !name.startsWith('.') && MEDIA_EXTENSIONS.has(extensionOf(name));

@@ -1,4 +1,6 @@
+import { VECTOR_EXTENSIONS } from '../../../shared/rules/media-types.ts';
 import type { TagRecord } from '../../integrations/media-tools/exiftool-records.ts';
+import { extensionOf } from '../../platform/file-names.ts';
 import { fromUnmarkedUtf8 } from './character-sets.ts';
 
 /** The descriptive metadata found inside a media file. Videos read by the box reader have the first four only. */
@@ -45,7 +47,7 @@ export const EMBEDDED_TAGS: readonly string[] = Object.values(TAGS)
 export function embeddedFields(found: TagRecord): EmbeddedMetadata {
   const tags = readable(found);
   return {
-    title: metadataText(tags, TAGS.title),
+    title: metadataText(tags, TAGS.title, isVector(found) ? isUserText : undefined),
     description: metadataText(tags, TAGS.description),
     keywords: keywordsOf(tags, TAGS.keywords) ?? windowsKeywords(tags) ?? [],
     location: unique(TAGS.location.map((tag) => metadataText(tags, [tag])).filter(Boolean)).join(', '),
@@ -73,10 +75,15 @@ function windowsKeywords(tags: TagRecord): string[] | null {
   return isFromDrone ? null : keywordsOf(tags, TAGS.windowsKeywords);
 }
 
-/** The text of the first tag that has any; the entries of a list are joined with ", ". */
-function metadataText(tags: TagRecord, keys: readonly string[]): string {
-  return keys.map((key) => texts(tagValue(tags, key)).join(', ')).find(Boolean) ?? '';
+/** The text of the first tag that has any that counts; the entries of a list are joined with ", ". */
+function metadataText(tags: TagRecord, keys: readonly string[], counts: (text: string) => boolean = Boolean): string {
+  return keys.map((key) => texts(tagValue(tags, key)).join(', ')).find(counts) ?? '';
 }
+
+const isVector = ({ SourceFile }: TagRecord): boolean => VECTOR_EXTENSIONS.has(extensionOf(String(SourceFile)));
+
+/** Drawing programs give a drawing the name of its document as a title: "badge.ai", or "Untitled-1". */
+const isUserText = (title: string): boolean => title !== '' && !/^untitled-\d+$|\S\.(?:ai|eps|svg)$/i.test(title);
 
 function tagValue(tags: TagRecord, key: string): unknown {
   if (!key.endsWith('*')) return tags[key];

@@ -163,6 +163,24 @@ test('neither the program that made a drawing nor its description are taken for 
   expect((await service.readEmbeddedRecords([file])).get(file)).toMatchObject({ creator: '', keywords: [] });
 });
 
+test('the name of a drawing’s document is no title; what the user has written in another tag is', async () => {
+  const file = await makePicture(folder, 'drawn.eps');
+  const titleOf = async (path: string) => (await service.readEmbeddedRecord(path))?.title;
+  for (const name of ['fresh badge.ai', 'Untitled-12']) {
+    tag(file, `PostScript:Title=${name}`, 'IPTC:ObjectName=');
+    expect(await titleOf(file)).toBe('');
+    tag(file, 'IPTC:ObjectName=Roses');
+    expect(await titleOf(file)).toBe('Roses');
+  }
+  for (const written of ['Icons as .svg', 'Untitled-12 and others']) {
+    tag(file, `PostScript:Title=${written}`);
+    expect(await titleOf(file)).toBe(written);
+  }
+  const photo = await makePicture(folder, 'phone.jpg');
+  tag(photo, 'XMP-dc:Title=A phone with the logo of Painter.ai');
+  expect(await titleOf(photo)).toContain('Painter.ai');
+});
+
 test.runIf(process.platform === 'linux').each(['marked.jpg', 'marked.svg'])(
   'marks that the system keeps beside %s outlast a write',
   async (name) => {

@@ -12,7 +12,7 @@ import { createDuplicateQuestion, type DuplicateQuestionDependencies } from './d
 import { createMatchSearch } from './duplicates/fingerprint-matches.ts';
 import { createFingerprinter } from './duplicates/fingerprint-pass.ts';
 import { createReconciliation } from './duplicates/reconcile-duplicates.ts';
-import { withCompanionWords } from './files/companion-words.ts';
+import { withCompanionWords, withCompanionWordsOfOne } from './files/companion-words.ts';
 import { createFileTurns, type FileTurns } from './files/file-turns.ts';
 import { createHeardMoves } from './files/heard-moves.ts';
 import { createMoveJournal } from './files/move-journal.ts';
@@ -179,7 +179,7 @@ export function createAssetService(dependencies: AssetServiceDependencies): Asse
     knownFile: createKnownFile({
       getDatabase,
       turns,
-      readWordsInside: embedded.readEmbeddedRecord,
+      readWordsInside: withCompanionWordsOfOne(embedded.readEmbeddedRecord),
       readers,
       computeFingerprint,
       publish,

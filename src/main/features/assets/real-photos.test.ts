@@ -1,8 +1,8 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { makePhotos } from '../../../../tools/sample-library.ts';
-import type { AssetRecord } from '../../../shared/records/asset.ts';
+import type { AssetMetadata, AssetRecord } from '../../../shared/records/asset.ts';
 import { exiftool } from '../../integrations/media-tools/exiftool.ts';
 import { createEmbeddedMetadata } from '../metadata/embedded.ts';
 import { readTechnicalMetadata } from '../metadata/technical.ts';
@@ -90,4 +90,24 @@ test('a photo whose end is missing goes to no agency until it is whole, also whe
   writeFileSync(path, photo);
   expect((await scanned()).technical).not.toHaveProperty('isCut');
   expect(issue()).toBe('');
+}, 60_000);
+
+test('a picture that comes to lie beside a known drawing keeps the words that only it has', async () => {
+  const [drawing, picture] = ['logo.eps', 'logo.jpg'].map((name) => join(fixture.folder, name)) as [string, string];
+  writeFileSync(drawing, '%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n%%Title: logo.ai\n%%EndComments\n%%EOF\n');
+  const scanned = async () => (await fixture.scan())?.assets.find(({ path }) => path === drawing) as AssetRecord;
+  const save = async (asset: AssetRecord, words: AssetMetadata) => {
+    const before = Object.fromEntries(Object.keys(words).map((field) => [field, asset.metadata?.[field] ?? null]));
+    const metadata = { ...asset.metadata, ...words };
+    await fixture.metadata.saveAssetMetadata(fixture.caller, { ...asset, metadata }, { before });
+  };
+  await save(await scanned(), { title: 'Badge' });
+  renameSync(await fixture.photo('new.jpg'), picture);
+  await exiftool.writeTags(picture, { 'XMP-dc:Subject': ['club', 'badge'], 'XMP-dc:Title': 'A badge' });
+
+  await save(await scanned(), { title: 'Badge of a club' });
+  const words = { title: 'Badge of a club', keywords: ['club', 'badge'] };
+  expect(fixture.library.readAsset(drawing)?.metadata).toMatchObject(words);
+  const tags = await exiftool.readTags(picture, ['XMP-dc:Title', 'XMP-dc:Subject']);
+  expect(tags).toMatchObject({ Title: words.title, Subject: words.keywords });
 }, 60_000);

@@ -172,13 +172,15 @@ describe('saving metadata', () => {
   });
 
   test('stores the file’s new size and time, and leaves alone what has happened to its uploads meanwhile', async () => {
+    const path = join(folder, 'a.svg');
+    putBack(path);
     writeEmbedded.mockImplementation(async () => {
-      library.changeStatuses('/a.svg', { Pond5: { status: 'Uploaded', before: null } });
+      library.changeStatuses(path, { Pond5: { status: 'Uploaded', before: null } });
       return { size: 20, modified: '2024-02-02T00:00:00.000Z' };
     });
-    await saves.saveMetadata(asset('/a.svg', { title: 'A' }));
-    expect(library.readAsset('/a.svg')?.delivery?.agencies?.Pond5).toBe('Uploaded');
-    expect(cachedWith('/a.svg', { size: 20, modified: '2024-02-02T00:00:00.000Z' })).not.toBeNull();
+    await saves.saveMetadata(asset(path, { title: 'A' }));
+    expect(library.readAsset(path)?.delivery?.agencies?.Pond5).toBe('Uploaded');
+    expect(cachedWith(path, { size: 20, modified: '2024-02-02T00:00:00.000Z' })).not.toBeNull();
   });
 
   test('keeps the fingerprint of the picture, unless another program has changed the file meanwhile', async () => {

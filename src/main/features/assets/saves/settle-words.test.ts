@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type AssetFixture, createAssetFixture } from '../asset-service.fixture.ts';
@@ -61,4 +61,25 @@ it('leaves another picture that lies there by now with the words it came with', 
   await test.service.settleWords(path);
   expect(test.library.readAsset(path)?.metadata.title).toBe('A red wall');
   expect(test.embedded.writeEmbeddedImageMetadata).not.toHaveBeenCalled();
+});
+
+it('knows the picture beside a drawing from the photo whose place it has taken, also with the words of the drawing in it', async () => {
+  const photo = await test.photo('a.jpg');
+  const drawing = join(test.folder, 'logo.eps');
+  writeFileSync(drawing, 'a drawing');
+  test.tags.set(photo, { ...words, title: 'A quiet beach' });
+  test.tags.set(drawing, words);
+  await test.scan();
+  rmSync(photo);
+  await test.photo('logo.jpg', '#ff0000', 96);
+  await test.assets.renameAsset(test.caller, drawing, 'a');
+  const renamed = join(test.folder, 'a.eps');
+  test.tags.set(renamed, words);
+  test.tags.delete(photo);
+
+  await test.service.settleWords(renamed);
+  expect(test.embedded.writeEmbeddedImageMetadata.mock.calls.map(([asset]) => asset.path)).toContain(photo);
+  test.tags.set(photo, words);
+  await test.service.settleWords(photo);
+  expect(test.library.readAsset(photo)?.metadata.title).toBe(words.title);
 });

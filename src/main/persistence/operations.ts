@@ -402,6 +402,10 @@ export interface NameHolder extends Pick<AgencyFile, 'size' | 'fingerprint'> {
   /** The user has removed its job from the queue. */
   isRemoved: 0 | 1;
   isOfSameAsset: 0 | 1;
+  /** The JPEG of a vector, of which nobody knows whether it stays there. */
+  isUnsettledPicture: 0 | 1;
+  /** The agency has the JPEG of a vector that never followed. */
+  isAwaitingVector: 0 | 1;
 }
 
 /** What lies at the agencies. Only what this gives to a job may be recognised, written over or deleted by it. */

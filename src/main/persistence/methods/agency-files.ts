@@ -38,7 +38,11 @@ export function createAgencyFiles({ db }: LibraryContext): AgencyFileOperations 
   const forget = db.prepare<[jobId: number, part: string]>('DELETE FROM agency_files WHERE job_id = ? AND part = ?');
   const readHolder = db.prepare<Record<string, unknown>, NameHolder>(`
     SELECT size, file.fingerprint, ${IS_HALF} AS isHalf, state = 'alone' AS isAlone, job.id IS NULL AS isRemoved,
-      COALESCE(job.asset_id = (SELECT asset_id FROM upload_jobs WHERE id = @jobId), 0) AS isOfSameAsset
+      COALESCE(job.asset_id = (SELECT asset_id FROM upload_jobs WHERE id = @jobId), 0) AS isOfSameAsset,
+      part = 'picture' AND state <> 'there' AS isUnsettledPicture,
+      part = 'picture' AND state = 'there' AND NOT EXISTS (
+        SELECT 1 FROM agency_files vector
+        WHERE vector.job_id = file.job_id AND vector.part = 'file' AND vector.state = 'there') AS isAwaitingVector
     FROM agency_files file LEFT JOIN upload_jobs job ON job.id = file.job_id
     WHERE file.agency_id = @agencyId AND name = @name COLLATE NOCASE AND (folder IS NULL OR folder = @folder)
       AND file.job_id <> @jobId AND NOT (state = 'sending' AND NOT is_direct)

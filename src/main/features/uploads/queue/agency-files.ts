@@ -26,10 +26,12 @@ export type SendFile = (file: SentFile, common: Common) => Promise<TransferResul
 interface FileDependencies {
   getDatabase: GetDatabase;
   uploadToAgency: Transfers['uploadToAgency'];
+  /** Finds out what has become of the files that no job will go on with. */
+  clearLeftFiles(): Promise<void>;
 }
 
 /** Sends files so that the library knows at any time what the agency has of them. */
-export function createFileSender({ getDatabase, uploadToAgency }: FileDependencies): SendFile {
+export function createFileSender({ getDatabase, uploadToAgency, clearLeftFiles }: FileDependencies): SendFile {
   return async (file, common) => {
     const { part, jobIds, agency, size, fingerprint } = file;
     const [jobId = 0] = jobIds;
@@ -52,7 +54,16 @@ export function createFileSender({ getDatabase, uploadToAgency }: FileDependenci
     } as const;
     const note = (state: AgencyFile['state']) =>
       getDatabase()?.noteAgencyFiles(jobIds.map((id) => ({ ...row, jobId: id, state })));
-    const holder = library.getNameHolder({ ...row, jobId });
+    let holder = library.getNameHolder({ ...row, jobId });
+    if (part === 'picture' && !earlier && holder?.isUnsettledPicture) {
+      await clearLeftFiles();
+      holder = library.getNameHolder({ ...row, jobId });
+    }
+    // A vector that is queued anew finds the JPEG of its first attempt, even where the agency has taken that over.
+    if (part === 'picture' && !file.isRepeat && holder?.isAwaitingVector && holder.fingerprint === fingerprint) {
+      note('there');
+      return { bytesSent: size, remoteName: row.name, recovered: true };
+    }
     const known = knownOf(row, holder, { earlier, isRepeat: file.isRepeat });
     let isBegun = known.own !== undefined;
 

@@ -52,7 +52,7 @@ function createQueue() {
     uploadLog: () => {},
     isAccountAuthenticated: () => true,
     uploadCredentialsForAgency: async () => login,
-    sendFile: createFileSender({ getDatabase: () => test.library, uploadToAgency }),
+    sendFile: createFileSender({ getDatabase: () => test.library, uploadToAgency, clearLeftFiles: async () => {} }),
     hashFile,
     broadcastUploadUpdate: () => {},
   });

@@ -94,8 +94,8 @@ export function createUploadQueue(dependencies: UploadQueueDependencies): Upload
     news,
   });
   const sources = createSourceFiles(dependencies);
-  const sendFile = createFileSender({ getDatabase, uploadToAgency });
   const clearLeftFiles = createLeftFiles({ ...dependencies, active, news });
+  const sendFile = createFileSender({ getDatabase, uploadToAgency, clearLeftFiles });
   const server = createServerDelivery({
     sendFile,
     uploadCredentialsForAgency,

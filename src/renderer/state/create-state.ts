@@ -44,7 +44,7 @@ export function createRendererState(): WorkspaceState {
       pendingInspectorPaths: null,
       detachedActiveInspectorPath: null,
       detachedInspectorSelectionPaths: null,
-      toldSelection: null,
+      stepsTaken: 0,
       awaitsGallery: false,
       originalImageFitObserver: null,
     },

@@ -80,7 +80,7 @@ it('when the gallery goes on by itself, a text that is being typed does not go o
   const isTaken = () => !document.body.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true }));
   const follow = (name: string, isOwnStep = false) => {
     state.inspector.awaitsGallery = isOwnStep;
-    select(`/p/${name}`, { selectedAssets: [photo(name)] });
+    select(`/p/${name}`, { selectedAssets: [photo(name)], steps: Number(isOwnStep) });
   };
   follow('a.jpg');
   const found = [isTaken()];
@@ -92,6 +92,17 @@ it('when the gallery goes on by itself, a text that is being typed does not go o
   found.push(isTaken());
   expect(found).toEqual([false, true, true, false, false]);
   vi.useRealTimers();
+});
+
+it('what was on its way before a step is not taken for the answer to it', () => {
+  const { state, select } = open({ inspectorPopout: true });
+  const follow = (name: string, steps: number) => {
+    select(`/p/${name}`, { selectedAssets: [photo(name)], steps });
+    return state.inspector.awaitsGallery;
+  };
+  follow('a.jpg', 0);
+  state.inspector.awaitsGallery = true;
+  expect([follow('a.jpg', 0), follow('b.jpg', 1)]).toEqual([true, false]);
 });
 
 it('an update of the shown asset draws the inspector, and one of many selected assets draws it once', async () => {

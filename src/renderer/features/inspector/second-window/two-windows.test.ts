@@ -176,12 +176,14 @@ async function run(seed: number): Promise<string[]> {
     },
     async filter() {
       leave();
+      stage.turnTo(main);
       await settled();
       main.find(`[data-metadata="${pick(['Metadata', 'To upload', 'Uploaded', 'Online'])}"]`).click();
       await choose('a tick in the filter menu', shown);
     },
     async search() {
       leave();
+      stage.turnTo(main);
       await settled();
       const search = main.find('#search');
       for (const text of ['nothing has this name', '']) {

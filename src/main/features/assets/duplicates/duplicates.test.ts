@@ -301,7 +301,7 @@ describe('a file found in another folder', () => {
       renameSync(from, renamed);
       fixture.tags.set(renamed, { title: 'First' });
       later.push(type('Second'), fixture.scan());
-      // Without this write's end, the scan would have to ask.
+      // Without this write's end, the scan would find other words in the library than in the file.
       await vi.waitFor(() => expect(fixture.library.getStoredFingerprint(renamed)).not.toBeNull());
       await pause(100);
       return { size, modified: mtime.toISOString() };
@@ -310,6 +310,20 @@ describe('a file found in another folder', () => {
     await Promise.all(later);
     expect(fixture.library.readAsset(renamed)?.metadata.title).toBe('Second');
     expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+  });
+
+  test('keeps its words when another program has written into it before renaming it, and takes over what is new', async () => {
+    fixture.writesTags();
+    const { from } = await relocate(() => {}, { title: 'Stored', keywords: ['sea'], location: 'Old town' });
+    fixture.library.noteUnwritten(from, { title: 'In the file', keywords: ['sea'], location: 'Old town' });
+    const renamed = join(fixture.folder, 'b.jpg');
+    renameSync(from, renamed);
+    const inFile = { title: 'Of the program', description: 'Boats', keywords: ['sea', 'boat'], location: 'Lisbon' };
+    fixture.tags.set(renamed, inFile);
+    const metadata = { title: 'Stored', description: 'Boats', keywords: ['sea', 'boat'], location: 'Old town' };
+    expect((await fixture.scan())?.assets).toMatchObject([{ id: from, path: renamed, metadata }]);
+    expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+    expect(fixture.embedded.writeEmbeddedImageMetadata.mock.lastCall?.[0]).toMatchObject({ path: renamed, metadata });
   });
 
   test('is a copy also while the disk of the first one is away', async () => {

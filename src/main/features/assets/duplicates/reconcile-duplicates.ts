@@ -5,6 +5,7 @@ import type { FingerprintCandidate, GetDatabase, Library } from '../../../persis
 import { hasMovedAway } from '../../../platform/moved-away.ts';
 import { writtenFields } from '../../metadata/written-tags.ts';
 import type { FileTurns } from '../files/file-turns.ts';
+import { withFileWords, withUnwritten } from '../saves/page-words.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
 import { KEEP_EXISTING, KEEP_SEPARATE, USE_NEW } from './duplicate-question.ts';
 import { type createMatchSearch, findMovedPictures } from './fingerprint-matches.ts';
@@ -12,6 +13,7 @@ import { type Fingerprints, isSettled } from './fingerprint-pass.ts';
 import { FINGERPRINT_VERSION } from './picture-fingerprint.ts';
 import {
   addsUserMetadata,
+  changedUserWords,
   type Described,
   deliveredIn,
   hasUserMetadata,
@@ -67,7 +69,12 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     library.inOneCommit(() => {
       for (const match of all) if (!matches.includes(match)) markSettled(library, match);
     });
-    const questions = matches.filter(({ record, candidates }) => needsQuestion(library, record, candidates[0])).length;
+    const needAnswers = await Promise.all(
+      matches.map(async ({ record, candidates: [first] }) =>
+        Boolean(first && needsQuestion(library, record, first) && !(await hasMovedAway(first.path))),
+      ),
+    );
+    const questions = needAnswers.filter(Boolean).length;
     for (const match of matches) {
       if (isOver(scan)) return;
       if (await reconnectWithFirst(library, match, questions, scan)) markSettled(library, match);
@@ -83,36 +90,27 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
   ): Promise<boolean> {
     for (const candidate of match.candidates) {
       const isCopy = !(await hasMovedAway(candidate.path));
-      const choice = await choose(library, match.record, candidate, questions, scan);
+      const isAsked = isCopy && needsQuestion(library, match.record, candidate);
+      const choice = isAsked
+        ? await chooseDuplicateMetadataOption(match.record, candidate.path, questions, scan)
+        : unasked(library, candidate);
       // A question that ended with its window was not answered.
       if ((choice === KEEP_SEPARATE && isOver(scan)) || !isCurrent(library, match)) return false;
       if (choice === KEEP_SEPARATE) {
         library.markFingerprintPairDistinct(candidate.path, match.record.path, match.fingerprint);
         continue;
       }
-      const inFile = writtenFields(current(library, match.record).metadata ?? {});
+      const inFile = writtenFields(wordsInside(library, match.record));
       const keepsExisting = choice === KEEP_EXISTING;
       if (isCopy) beginAsCopy(library, match, candidate, keepsExisting);
-      else if (!reconnect(library, match, candidate, keepsExisting)) continue;
+      else if (!reconnect(library, match, candidate, keepsExisting, turns.fileAt(match.record.path).savedAt > 0))
+        continue;
       else console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
       // A file that was only moved has its words already.
       if (!isDeepStrictEqual(inFile, writtenFields(match.record.metadata ?? {}))) await embed(match.record, inFile);
       return true;
     }
     return true;
-  }
-
-  async function choose(
-    library: Library,
-    record: AssetRecord,
-    candidate: FingerprintCandidate,
-    questions: number,
-    scan: ScanContext,
-  ): Promise<number> {
-    if (needsQuestion(library, record, candidate)) {
-      return chooseDuplicateMetadataOption(record, candidate.path, questions, scan);
-    }
-    return hasUserMetadata(library.readAsset(candidate.path) ?? {}) ? KEEP_EXISTING : USE_NEW;
   }
 
   async function embed(record: AssetRecord, inFile: AssetMetadata): Promise<void> {
@@ -135,12 +133,20 @@ const isCurrent = (library: Library, { record, fingerprint }: Match): boolean =>
 
 const isOver = ({ window, isCancelled }: ScanContext) => isCancelled() || window?.isDestroyed() === true;
 
-function needsQuestion(library: Library, record: AssetRecord, candidate: FingerprintCandidate | undefined): boolean {
-  const existing = candidate && library.readAsset(candidate.path);
+/** Of two files that both exist. One that has only moved keeps its record. */
+function needsQuestion(library: Library, record: AssetRecord, { path }: FingerprintCandidate): boolean {
+  const existing = library.readAsset(path) ?? {};
   // What was typed last may never have reached the file, which holds the words from before.
-  const metadata = (candidate && library.getWordsInside(candidate.path)) ?? existing?.metadata;
-  return hasUserMetadata(existing ?? {}) && addsUserMetadata(current(library, record), { metadata });
+  const metadata = wordsInside(library, { path });
+  return hasUserMetadata(existing) && addsUserMetadata(current(library, record), { metadata });
 }
+
+const unasked = (library: Library, { path }: FingerprintCandidate): number =>
+  hasUserMetadata(library.readAsset(path) ?? {}) ? KEEP_EXISTING : USE_NEW;
+
+/** What the library knows of the words in the file itself. */
+const wordsInside = (library: Library, { path, metadata }: Pick<AssetRecord, 'path' | 'metadata'>): AssetMetadata =>
+  library.getWordsInside(path) ?? library.readAsset(path)?.metadata ?? metadata ?? {};
 
 /** While a question was open, the user may have changed it. */
 const current = (library: Library, record: AssetRecord) => library.readAsset(record.path) ?? record;
@@ -169,15 +175,32 @@ function chosenWords(existing: Described, incoming: Described, keepsExisting: bo
   return { ...words, ...(colorGroupId && { colorGroupId }) };
 }
 
+/**
+ * The words of a file that has left its `former` place: other programs may have added some on the way, and the user may
+ * have saved some at the new place before the file was known again.
+ */
+function movedWords(library: Library, former: string, record: AssetRecord, isSaved: boolean): AssetMetadata {
+  const stored = library.readAsset(former)?.metadata ?? {};
+  const before = wordsInside(library, { path: former });
+  const own = withUnwritten(withFileWords(before, wordsInside(library, record)), stored, before);
+  const incoming = current(library, record);
+  // The scan itself may have named the nearest place.
+  const scanned = { metadata: { ...before, location: record.metadata?.location ?? '' } };
+  const typed = isSaved ? changedUserWords(incoming, scanned) : {};
+  const metadata = withUnwritten(own, { ...before, ...typed }, before);
+  return chosenWords({ metadata }, incoming, true);
+}
+
 function reconnect(
   library: Library,
   { record, fingerprint }: Match,
   { path }: FingerprintCandidate,
   keepsExisting: boolean,
+  isSaved: boolean,
 ): boolean {
   const existing = library.readAsset(path);
   const incoming = current(library, record);
-  const metadata = chosenWords(existing ?? {}, incoming, keepsExisting);
+  const metadata = movedWords(library, path, record, isSaved);
   const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
   const kept = library.inOneCommit(() => {
     library.noteWritten(path);

@@ -21,10 +21,16 @@ export const hasUserMetadata = ({ metadata }: Described): boolean =>
  * holds are standard prices and the like.
  */
 export const addsUserMetadata = (incoming: Described, existing: Described): boolean =>
-  FIELDS_IN_FILES.some((field) => {
+  Object.keys(changedUserWords(incoming, existing)).length > 0;
+
+/** Those words. */
+export function changedUserWords(incoming: Described, existing: Described): AssetMetadata {
+  const changed = FIELDS_IN_FILES.filter((field) => {
     const value = incoming.metadata?.[field];
     return hasValue(value) && !isDeepStrictEqual(value, existing.metadata?.[field]);
   });
+  return pick(incoming.metadata, changed);
+}
 
 /** The existing metadata with what the new record has beyond the user's words in its file, where that is still blank. */
 export function withOtherFields(existing: AssetMetadata = {}, incoming: AssetMetadata = {}): AssetMetadata {

@@ -107,6 +107,7 @@ export function watchFolder(directory: string, dependencies: FolderWatchDependen
   async function compareNames(touchedPictures: ReadonlySet<string>): Promise<void> {
     const start = performance.now();
     const found = await listFiles(directory);
+    const listingMs = performance.now() - start;
     if (isStopped) return;
     const gone = [...shown.keys()].filter((name) => !found.has(name));
     for (const name of gone) shown.delete(name);
@@ -120,7 +121,8 @@ export function watchFolder(directory: string, dependencies: FolderWatchDependen
     await noteStates(come.flatMap(([, pictures]) => pictures));
     await readFiles(come.map(([name]) => name));
     for (const [name, pictures] of come) shown.set(name, pictures);
-    await pause((performance.now() - start) * REST);
+    // What was read may have waited for the user's answer: that is no reason to rest.
+    await pause(listingMs * REST);
   }
 
   /** Answers those that are not there. */

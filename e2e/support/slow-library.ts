@@ -1,3 +1,4 @@
+import { withPageChanges } from '../../src/main/features/assets/saves/page-words.ts';
 import { assetAt } from '../../src/shared/records/asset.fixture.ts';
 import type { AssetMetadata, AssetRecord } from '../../src/shared/records/asset.ts';
 import type { Answers, Stage } from './stage.ts';
@@ -30,8 +31,13 @@ export function slowLibrary(photos: number, announce: Stage['tell'] = async () =
         ? { ...record, metadata: { ...stored.get(path) }, technical: {}, detailsLoaded: true, revision }
         : null;
     },
-    async saveAssetMetadata(asset, { saveId } = {}) {
-      const metadata = structuredClone(asset.metadata ?? {});
+    async saveAssetMetadata(asset, { saveId, ...changes } = {}) {
+      const known = stored.get(asset.path);
+      // Saves of two windows may cross on their way.
+      const metadata =
+        known && changes.before
+          ? withPageChanges(known, asset.metadata, changes)
+          : structuredClone(asset.metadata ?? {});
       stored.set(asset.path, metadata);
       revision += 1;
       const saved = revision;

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { DesktopWindow } from '../src/desktop/types.ts';
 import { until } from './support/attach.ts';
 import { type DesktopStage, openDesktop } from './support/desktop.ts';
@@ -194,6 +194,29 @@ test('a message box answers by keyboard, by its close button, and holds its wind
   expect(await parent.evaluate('clicked')).toBe(true);
   window.destroy();
 });
+
+test('what comes up by itself waits until nobody writes, and gives the focus back to the window that had it', async () => {
+  const { dialogs, windows } = stage.desktop;
+  const gallery = await stage.openPage('gallery/index.html', '');
+  const writing = await stage.openPage('writing/index.html', '<input autofocus>');
+  const page = await stage.page('writing/index.html');
+  await until('the focus', async () => windows.focused() === writing);
+  await page.keyboard.press('a');
+  const onRest = vi.fn();
+  const rest = windows.whenKeysRest().then(onRest);
+  for (const key of ['b', 'c']) {
+    await page.waitForTimeout(3000);
+    await page.keyboard.press(key);
+  }
+  expect(onRest).not.toHaveBeenCalled();
+  await rest;
+  const focus = vi.spyOn(writing, 'focus');
+  const answer = dialogs.messageBox({ message: 'Which one?', buttons: ['This', 'That'] }, gallery);
+  await (await stage.page('box.html')).getByText('That').click();
+  expect(await answer).toMatchObject({ response: 1 });
+  expect(focus).toHaveBeenCalledOnce();
+  for (const window of [writing, gallery]) window.destroy();
+}, 60_000);
 
 test('a hidden window shows nothing before `show`, and a small one grows back to its least size', async () => {
   const { windows } = stage.desktop;

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { pageAddress } from './address.ts';
 import { type AppWindow, createAppWindow } from './app-window.ts';
 import { type BrowserPage, createBrowserPage } from './browser/browser-page.ts';
@@ -33,6 +34,8 @@ export interface AppWindows {
   closeAll(): void;
 }
 
+/** Whoever writes a text thinks for no longer between two words, mostly. */
+const keyRestMs = 5000;
 const openingTimeMs = 20_000;
 /** Between the login and the workspace window there may be none for a moment. */
 const pauseMs = 100;
@@ -45,10 +48,12 @@ export function createAppWindows(dependencies: AppWindowsDependencies): AppWindo
   const openPage = createOpener(appRoot, dependencies.browser);
   let lastId = 0;
   let focused: DesktopWindow | null = null;
+  let lastKey = Number.NEGATIVE_INFINITY;
 
   const onNotice = (window: AppWindow, notice: WindowNotice) => {
     if (notice.type === 'focus') focused = window;
     else if (notice.type === 'blur' && focused === window) focused = null;
+    else if (notice.type === 'key') lastKey = performance.now();
     else if (notice.type === 'started') {
       onNavigate(window.url());
       window.tellShell({ kind: 'menu', menu: menu().forPages() });
@@ -80,6 +85,9 @@ export function createAppWindows(dependencies: AppWindowsDependencies): AppWindo
       create,
       all: () => [...programWindows],
       focused: () => focused,
+      async whenKeysRest() {
+        for (let waitMs = 0; waitMs >= 0; waitMs = lastKey + keyRestMs - performance.now()) await pause(waitMs);
+      },
     },
     createShellWindow: (options) => {
       const receive = shellMessages.receive;

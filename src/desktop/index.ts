@@ -73,7 +73,14 @@ export function createDesktop(options: DesktopOptions): Desktop {
   });
   const dialogs = {
     ...createPickers(),
-    ...createMessageBoxes({ appRoot, appName: app.name, createWindow, findWindow, messages: shellMessages }),
+    ...createMessageBoxes({
+      appRoot,
+      appName: app.name,
+      createWindow,
+      findWindow,
+      focused: appWindows.windows.focused,
+      messages: shellMessages,
+    }),
   };
   return {
     app,

@@ -128,6 +128,7 @@ export function createMemoryDesktop(options: MemoryDesktopOptions = {}): Desktop
       create: addWindow,
       all: open,
       focused: () => open().find((window) => window.id === focus.window) ?? null,
+      whenKeysRest: async () => {},
     },
     messages,
     dialogs: {

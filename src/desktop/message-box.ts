@@ -9,6 +9,8 @@ interface MessageBoxDependencies {
   /** A window of the shell's own, which the program does not see. */
   createWindow(options: WindowOptions): AppWindow;
   findWindow(window: DesktopWindow): AppWindow | undefined;
+  /** Has the keyboard's focus now. */
+  focused(): DesktopWindow | null;
   messages: Pick<DesktopMessages, 'handle' | 'on'>;
 }
 
@@ -26,7 +28,7 @@ const size = { width: 440, height: 180 };
 export function createMessageBoxes(
   dependencies: MessageBoxDependencies,
 ): Pick<DesktopDialogs, 'messageBox' | 'errorBox'> {
-  const { appRoot, appName, createWindow, findWindow, messages } = dependencies;
+  const { appRoot, appName, createWindow, findWindow, focused, messages } = dependencies;
   const boxes = new Map<DesktopWindow, OpenBox>();
 
   messages.handle('box.open', ({ window }) => boxes.get(window)?.options);
@@ -41,6 +43,7 @@ export function createMessageBoxes(
 
   const messageBox: DesktopDialogs['messageBox'] = async (options, parentWindow) => {
     const parent = parentWindow ? findWindow(parentWindow) : undefined;
+    const before = focused() ?? parent;
     const window = createWindow({
       ...size,
       title: options.title ?? appName(),
@@ -48,7 +51,7 @@ export function createMessageBoxes(
       show: false,
       preload: join(appRoot, 'src/desktop/page/box.page.js'),
     });
-    const stopFocus = keepInFront(window, parent);
+    const stopFocus = keepInFront(window, parent, before);
     try {
       return await new Promise<Answer>((settle, fail) => {
         boxes.set(window, { options, parent, settle });
@@ -82,14 +85,14 @@ async function fitBox(window: AppWindow, height: number, parent: AppWindow | und
   await page?.setContentSize(size.width, height);
 }
 
-/** While the box is open its parent takes no input, and hands the focus on. */
-function keepInFront(box: AppWindow, parent: AppWindow | undefined): () => void {
+/** While the box is open its parent takes no input, and hands the focus on. Then the user is back where they were `before`. */
+function keepInFront(box: AppWindow, parent: AppWindow | undefined, before: DesktopWindow | undefined): () => void {
   if (!parent) return () => {};
   parent.tellShell({ kind: 'curtain', on: true });
   const stop = parent.onFocus(() => box.focus());
   return () => {
     stop();
     parent.tellShell({ kind: 'curtain', on: false });
-    parent.focus();
+    (before?.isDestroyed() ? parent : before)?.focus();
   };
 }

@@ -131,6 +131,8 @@ export interface DesktopWindows {
   /** Every open window, the workers among them. */
   all(): DesktopWindow[];
   focused(): DesktopWindow | null;
+  /** Resolves when no window has had a key for some seconds: whatever comes up by itself would take the next ones. */
+  whenKeysRest(): Promise<void>;
 }
 
 /** Who sent a message; told by the browser, never by the message itself. */

@@ -21,7 +21,7 @@ export type PageMessage =
 
 /** What the page's window tells the shell about itself. */
 export type WindowNotice =
-  | { type: 'started' | 'focus' | 'blur' | 'shown' | 'hidden' }
+  | { type: 'started' | 'focus' | 'blur' | 'shown' | 'hidden' | 'key' }
   | { type: 'fullscreen'; on: boolean }
   | { type: 'resized'; width: number; height: number }
   | { type: 'open'; url: string }

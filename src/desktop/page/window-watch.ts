@@ -1,6 +1,8 @@
 import type { WindowNotice } from '../wire.ts';
 
 const restMs = 150;
+/** Whoever writes need not be reported with each key. */
+const keyPauseMs = 500;
 
 /** Reports what the user does to the window, and keeps the page from opening windows or dropped files. */
 export function watchWindow(tell: (event: WindowNotice) => void): void {
@@ -11,6 +13,7 @@ export function watchWindow(tell: (event: WindowNotice) => void): void {
     tell({ type: 'fullscreen', on: matches }),
   );
   reportSize(tell);
+  reportKeys(tell);
   reportOpenRequests(tell);
   refuseDrops();
   tell({ type: 'started' });
@@ -26,6 +29,16 @@ function reportSize(tell: (event: WindowNotice) => void): void {
       restMs,
     );
   });
+}
+
+function reportKeys(tell: (event: WindowNotice) => void): void {
+  let last = Number.NEGATIVE_INFINITY;
+  const report = ({ timeStamp }: Event) => {
+    if (timeStamp < last + keyPauseMs) return;
+    last = timeStamp;
+    tell({ type: 'key' });
+  };
+  window.addEventListener('keydown', report, true);
 }
 
 /** New windows are the program's business: it hears of every wish and decides. */

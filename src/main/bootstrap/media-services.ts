@@ -40,6 +40,7 @@ export function createMediaServices(dependencies: Dependencies) {
     ...preferences,
     dialogs: desktop.dialogs,
     clipboard: desktop.clipboard,
+    whenKeysRest: desktop.windows.whenKeysRest,
     embedded,
     readers: {
       readTechnicalMetadata,

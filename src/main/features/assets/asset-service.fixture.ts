@@ -38,6 +38,7 @@ export function createAssetFixture(overrides: Partial<AssetServiceDependencies> 
     messages: { to: (_window: unknown, ...message: unknown[]) => tell(...message), toAll: tell, toOthers: () => {} },
     dialogs: { openFolder: vi.fn(), messageBox: vi.fn() },
     clipboard: { writeText: vi.fn() },
+    whenKeysRest: vi.fn(async () => {}),
     getSettings: () => ({}),
     saveSetting: vi.fn(),
     translate: (text: string) => text,

@@ -363,6 +363,18 @@ describe('a file found in another folder', () => {
     expect(fixture.dialogs.messageBox).toHaveBeenCalledTimes(2);
   });
 
+  test('is not asked about while somebody writes, nor when the first one has been deleted by then', async () => {
+    const { from, to, folder } = await relocate(copyFileSync);
+    fixture.tags.set(to, { title: 'In the copy' });
+    fixture.whenKeysRest.mockImplementationOnce(async () => {
+      expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+      rmSync(from);
+    });
+    expect((await fixture.scan(folder))?.assets).toMatchObject([{ id: from, path: to, metadata: { title: 'Stored' } }]);
+    expect(fixture.whenKeysRest).toHaveBeenCalledOnce();
+    expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+  });
+
   test('takes the remembered answer of the same scan', async () => {
     for (const name of ['a.jpg', 'b.jpg']) fixture.tags.set(await fixture.photo(name), { title: 'Old' });
     await fixture.scan();

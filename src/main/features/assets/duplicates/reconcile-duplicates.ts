@@ -2,8 +2,9 @@ import { isDeepStrictEqual } from 'node:util';
 import type { AssetMetadata, AssetRecord } from '../../../../shared/records/asset.ts';
 import { errorText } from '../../../../shared/values.ts';
 import type { FingerprintCandidate, GetDatabase, Library } from '../../../persistence/operations.ts';
+import { exists } from '../../../platform/exists.ts';
 import { hasMovedAway } from '../../../platform/moved-away.ts';
-import { writtenFields } from '../../metadata/written-tags.ts';
+import { type WrittenFields, writtenFields } from '../../metadata/written-tags.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { withFileWords, withUnwritten } from '../saves/page-words.ts';
 import type { ScanContext } from '../scan/scan-context.ts';
@@ -31,9 +32,19 @@ interface ReconciliationDependencies {
     count: number,
     scan: ScanContext,
   ): Promise<number>;
+  /** Resolves when nobody is writing: a question would take the next keys. */
+  whenKeysRest?(): Promise<void>;
   /** Writes the library's metadata of a file into the file, which holds `inFile` so far. */
   writeBack(record: AssetRecord, inFile: AssetMetadata): Promise<void>;
 }
+
+/** Answers the records that the user has to be asked about, unless it may ask. */
+export type Reconcile = (
+  scanned: readonly AssetRecord[],
+  fingerprints: Fingerprints,
+  scan: ScanContext,
+  mayAsk?: boolean,
+) => Promise<AssetRecord[]>;
 
 interface Match {
   record: AssetRecord;
@@ -47,12 +58,13 @@ interface Match {
  * One that is settled has a record of its own, whatever has changed in it: it has come from nowhere.
  * Changes the `id`, `metadata` and `delivery` of the records that it is given.
  */
-export function createReconciliation(dependencies: ReconciliationDependencies) {
+export function createReconciliation(dependencies: ReconciliationDependencies): Reconcile {
   const { getDatabase, turns, matchingFingerprintCandidates, chooseDuplicateMetadataOption, writeBack } = dependencies;
+  const { whenKeysRest = async () => {} } = dependencies;
 
-  return async (scanned: readonly AssetRecord[], fingerprints: Fingerprints, scan: ScanContext): Promise<void> => {
+  return async (scanned, fingerprints, scan, mayAsk = false) => {
     const library = getDatabase();
-    if (!library) return;
+    if (!library) return [];
     const records = scanned.filter(({ path }) => !isSettled(library, path));
     const all: Match[] = [];
     const sought = records.map(({ path }) => fingerprints.get(path)).filter((fingerprint) => fingerprint !== undefined);
@@ -60,7 +72,7 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     // One may have got its latest words just before it was moved.
     await Promise.all(moved.map(({ path }) => turns.runOn(turns.fileAt(path), async () => {})));
     for (const record of records) {
-      if (scan.isCancelled()) return;
+      if (scan.isCancelled()) return [];
       const fingerprint = fingerprints.get(record.path);
       if (!fingerprint) continue;
       all.push({ record, fingerprint, candidates: await matchingFingerprintCandidates(record, fingerprint, moved) });
@@ -69,48 +81,69 @@ export function createReconciliation(dependencies: ReconciliationDependencies) {
     library.inOneCommit(() => {
       for (const match of all) if (!matches.includes(match)) markSettled(library, match);
     });
-    const needAnswers = await Promise.all(
-      matches.map(async ({ record, candidates: [first] }) =>
-        Boolean(first && needsQuestion(library, record, first) && !(await hasMovedAway(first.path))),
-      ),
-    );
-    const questions = needAnswers.filter(Boolean).length;
+    const asked: AssetRecord[] = [];
+    const writes: Promise<void>[] = [];
     for (const match of matches) {
-      if (isOver(scan)) return;
-      if (await reconnectWithFirst(library, match, questions, scan)) markSettled(library, match);
+      if (isOver(scan)) break;
+      const ask = mayAsk ? (path: string) => answerOf(match.record, path, matches.length, scan) : null;
+      const outcome = await reconnectWithFirst(library, match, ask, scan);
+      if (outcome === 'asks') asked.push(match.record);
+      // A file may have to rest before it is written: the others do not wait for it.
+      if (typeof outcome === 'object')
+        writes.push(embed(match.record, outcome).then(() => markSettled(library, match)));
+      if (outcome === 'settled') markSettled(library, match);
     }
+    await Promise.all(writes);
+    return asked;
   };
 
-  /** False when it has to be done again, because nobody has answered. */
+  /** Null when nobody has to be asked any more: another program may have gone on with the files. */
+  async function answerOf(
+    record: AssetRecord,
+    existingPath: string,
+    questions: number,
+    scan: ScanContext,
+  ): Promise<number | null> {
+    if (scan.duplicateMetadataChoice === undefined) await whenKeysRest();
+    const areThere = (await exists(record.path)) && !(await hasMovedAway(existingPath));
+    return areThere && !isOver(scan) ? chooseDuplicateMetadataOption(record, existingPath, questions, scan) : null;
+  }
+
+  /**
+   * Answers what the file holds when it lacks some of its words. What stays 'open' has to be done again, because nobody has
+   * answered.
+   */
   async function reconnectWithFirst(
     library: Library,
     match: Match,
-    questions: number,
+    ask: ((existingPath: string) => Promise<number | null>) | null,
     scan: ScanContext,
-  ): Promise<boolean> {
-    for (const candidate of match.candidates) {
+  ): Promise<WrittenFields | 'settled' | 'asks' | 'open'> {
+    const { record, candidates, fingerprint } = match;
+    for (const candidate of candidates) {
       const isCopy = !(await hasMovedAway(candidate.path));
-      const isAsked = isCopy && needsQuestion(library, match.record, candidate);
-      const choice = isAsked
-        ? await chooseDuplicateMetadataOption(match.record, candidate.path, questions, scan)
-        : unasked(library, candidate);
+      const isAsked = isCopy && needsQuestion(library, record, candidate);
+      if (isAsked && !ask) return 'asks';
+      const choice = isAsked && ask ? await ask(candidate.path) : unasked(library, candidate);
+      if (choice === null && !isOver(scan) && (await exists(record.path))) {
+        return reconnectWithFirst(library, match, ask, scan);
+      }
       // A question that ended with its window was not answered.
-      if ((choice === KEEP_SEPARATE && isOver(scan)) || !isCurrent(library, match)) return false;
+      if (choice === null || (choice === KEEP_SEPARATE && isOver(scan)) || !isCurrent(library, match)) return 'open';
       if (choice === KEEP_SEPARATE) {
-        library.markFingerprintPairDistinct(candidate.path, match.record.path, match.fingerprint);
+        library.markFingerprintPairDistinct(candidate.path, record.path, fingerprint);
         continue;
       }
-      const inFile = writtenFields(wordsInside(library, match.record));
+      const inFile = writtenFields(wordsInside(library, record));
       const keepsExisting = choice === KEEP_EXISTING;
-      if (isCopy) beginAsCopy(library, match, candidate, keepsExisting);
-      else if (!reconnect(library, match, candidate, keepsExisting, turns.fileAt(match.record.path).savedAt > 0))
-        continue;
-      else console.info(`Reconnected matching asset record: ${candidate.path} → ${match.record.path}`);
+      const isSaved = turns.fileAt(record.path).savedAt > 0;
+      if (isCopy) beginAsCopy(library, match, library.placeOf(candidate.path), keepsExisting);
+      else if (!reconnect(library, match, candidate, keepsExisting, isSaved)) continue;
+      else console.info(`Reconnected matching asset record: ${candidate.path} → ${record.path}`);
       // A file that was only moved has its words already.
-      if (!isDeepStrictEqual(inFile, writtenFields(match.record.metadata ?? {}))) await embed(match.record, inFile);
-      return true;
+      return isDeepStrictEqual(inFile, writtenFields(record.metadata ?? {})) ? 'settled' : inFile;
     }
-    return true;
+    return 'settled';
   }
 
   async function embed(record: AssetRecord, inFile: AssetMetadata): Promise<void> {
@@ -127,9 +160,9 @@ function markSettled(library: Library, match: Match): void {
   if (isCurrent(library, match)) library.saveFingerprint(match.record.path, match.fingerprint, FINGERPRINT_VERSION);
 }
 
-/** False once the file has been edited, and read again by a save: then the next scan looks for it. */
+/** False once the file has been edited and read again by a save, or renamed: then the next scan looks for it. */
 const isCurrent = (library: Library, { record, fingerprint }: Match): boolean =>
-  library.getStoredFingerprint(record.path)?.fingerprint === fingerprint;
+  library.readAsset(record.path) !== null && library.getStoredFingerprint(record.path)?.fingerprint === fingerprint;
 
 const isOver = ({ window, isCancelled }: ScanContext) => isCancelled() || window?.isDestroyed() === true;
 
@@ -155,7 +188,7 @@ const current = (library: Library, record: AssetRecord) => library.readAsset(rec
 function beginAsCopy(
   library: Library,
   { record, fingerprint, candidates }: Match,
-  { path }: FingerprintCandidate,
+  path: string,
   keepsExisting: boolean,
 ): void {
   const existing = library.readAsset(path);

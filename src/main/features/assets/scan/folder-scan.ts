@@ -72,6 +72,7 @@ export function createFolderScan(dependencies: FolderScanDependencies) {
       answer.push(...(await scanBatch(batch, batches.slice(index + 1, index + 1 + BATCHES_AHEAD), scan, isThere)));
       await yieldToOthers();
     }
+    await scan.answered;
     return { count: answer.length, latest: () => followMoves(answer, files) };
   }
 

@@ -98,6 +98,28 @@ test('a folder that may not be read says so', async () => {
   chmodSync(folder, 0o755);
 });
 
+test('while a question about a copy is open, and after it, the folder is followed as ever', async () => {
+  fixture.tags.set(await fixture.photo('../elsewhere/a.jpg'), { title: 'First' });
+  await fixture.scan(join(fixture.root, 'elsewhere'));
+  await fixture.scan();
+  let answer = (_: { response: number }) => {};
+  fixture.dialogs.messageBox.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+  const copy = join(fixture.folder, 'a.jpg');
+  fixture.tags.set(copy, { title: 'Second' });
+  copyFileSync(join(fixture.root, 'elsewhere/a.jpg'), copy);
+  await vi.waitFor(() => expect(fixture.dialogs.messageBox).toHaveBeenCalled(), WAIT);
+  const follows = async (name: string) => {
+    const photo = await fixture.photo(name, '#00ff88');
+    await vi.waitFor(() => expect(fixture.events().join()).toContain(`${name}!`), WAIT);
+    rmSync(photo);
+    await vi.waitFor(() => expect(gone()).toContain(name), WAIT);
+  };
+  await follows('b.jpg');
+  answer({ response: 1 });
+  await vi.waitFor(() => expect(fixture.events().join()).toContain('a.jpg:Second!'), WAIT);
+  await follows('c.jpg');
+}, 60_000);
+
 test('photos that this program itself is renaming are not called deleted', async () => {
   const photo = await fixture.photo('a.jpg');
   await fixture.photo('b.jpg', '#ff0000');

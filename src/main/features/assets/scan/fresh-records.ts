@@ -1,10 +1,13 @@
 import { statSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import type { AssetRecord, MetadataUpdate } from '../../../../shared/records/asset.ts';
+import { errorText } from '../../../../shared/values.ts';
 import type { GetDatabase, Library } from '../../../persistence/operations.ts';
+import { createSlots } from '../../../platform/slots.ts';
 import { type Fingerprints, isSettled } from '../duplicates/fingerprint-pass.ts';
 import { isOtherPicture, looksDifferent } from '../duplicates/other-picture.ts';
 import { FINGERPRINT_VERSION } from '../duplicates/picture-fingerprint.ts';
+import type { Reconcile } from '../duplicates/reconcile-duplicates.ts';
 import { hasUserMetadata } from '../duplicates/user-metadata.ts';
 import type { FileTurns } from '../files/file-turns.ts';
 import { promiseWords, takeOver } from '../saves/known-file.ts';
@@ -31,13 +34,31 @@ interface SettlingDependencies {
   publish(update: MetadataUpdate): void;
 }
 
-/** `reconcile` changes the records it is given. */
+/**
+ * `reconcile` changes the records it is given. What the user has to be asked about is settled after the answer: nothing else
+ * waits for that, and there is one question at a time.
+ */
 export function createSettling(
   { getDatabase, turns, publish }: SettlingDependencies,
-  reconcile: SettleRecords,
+  reconcile: Reconcile,
 ): SettleRecords {
+  const inTurn = createSlots(1);
   return async (records, fingerprints, scan) => {
-    await reconcile(records, fingerprints, scan);
+    const asked = await reconcile(records, fingerprints, scan);
+    tell(
+      records.filter((record) => !asked.includes(record)),
+      scan,
+    );
+    if (asked.length === 0) return;
+    const answer = inTurn(async () => {
+      await reconcile(asked, fingerprints, scan, true);
+      // Whoever has inspected one of them alone did not wait for the answer.
+      tell(asked, { ...scan, since: 0 });
+    }).catch((error) => console.warn(`Unable to settle copies: ${errorText(error)}`));
+    scan.answered = Promise.all([scan.answered, answer]);
+  };
+
+  function tell(records: readonly AssetRecord[], scan: ScanContext): void {
     // The user may have changed some of them since they were read.
     for (const record of records) refreshFromLibrary(getDatabase(), record);
     scan.events.assets(records);
@@ -45,7 +66,7 @@ export function createSettling(
     for (const { path, metadata = {}, delivery = {}, revision = 0 } of records) {
       if (turns.fileAt(path).savedAt >= scan.since) publish({ path, metadata, delivery, revision });
     }
-  };
+  }
 }
 
 /**

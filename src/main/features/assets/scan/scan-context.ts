@@ -20,6 +20,8 @@ export interface ScanContext {
   since: number;
   /** The remembered answer to the duplicate question, once the user has asked to remember it. */
   duplicateMetadataChoice?: number;
+  /** Ends when the user has answered all that the scan had to ask; everything else goes on meanwhile. */
+  answered?: Promise<unknown>;
 }
 
 /** Where a display batch stands in its scan; progress is counted over all discovered files. */

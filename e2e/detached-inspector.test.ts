@@ -33,6 +33,14 @@ test('the detached inspector follows the gallery and leads it, without an echo',
 
   for (const place of [3, 1, 2, 4]) await workspace.page.locator('.asset-card').nth(place).click();
   await expect.poll(() => name(inspector.page).textContent()).toBe(names[4]);
+  const question = inspector.page.locator('.app-confirm');
+  await inspector.page.locator('.generate-metadata-button').click();
+  await question.waitFor();
+  for (const place of [3, 4]) await workspace.page.locator('.asset-card').nth(place).click();
+  await question.waitFor({ state: 'detached' });
+  expect(inspector.calls('generateAiMetadata')).toEqual([]);
+  await expect.poll(() => name(inspector.page).textContent()).toBe(names[4]);
+
   const { keyboard } = inspector.page;
   await keyboard.press('Control+ArrowRight');
   await expect.poll(() => name(inspector.page).textContent()).toBe(names[5]);

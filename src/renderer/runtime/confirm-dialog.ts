@@ -19,6 +19,11 @@ export function showConfirmDialog(question: Question): Promise<boolean> {
   return answer;
 }
 
+/** What the open question is about is no longer shown. */
+export function cancelQuestion(): void {
+  document.querySelector<HTMLElement>('.app-confirm-cancel')?.click();
+}
+
 /**
  * Asks inside the page, in texts of the page's language. Yes only when the confirm button is pressed; no other key
  * handler runs meanwhile.

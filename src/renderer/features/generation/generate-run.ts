@@ -62,7 +62,9 @@ export function createGenerateClick(context: WorkspaceContext, parts: Parts): ()
         : ui(
             'Current metadata for one or more selected assets will be overwritten. Do you want to generate metadata anyway?',
           );
-    const isConfirmed = await extensions.confirmTranslated?.(question);
+    const shown = new Set(shownAssets(state));
+    // The details may have come after the user has gone on to another asset.
+    const isConfirmed = targets.every((asset) => shown.has(asset)) && (await extensions.confirmTranslated?.(question));
     if (!isConfirmed) {
       say('');
       return null;

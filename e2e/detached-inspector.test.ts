@@ -146,5 +146,14 @@ test('what is being typed when the gallery moves on belongs to what was selected
       return `${title}, ${location}`;
     });
   await expect.poll(found).toEqual(typed);
+
+  await card(1).click({ modifiers: ['Control'] });
+  await inspector.page.locator('#asset-name', { hasText: '2 assets selected' }).waitFor();
+  const entry = inspector.page.locator('#keyword-entry-input');
+  await entry.fill('for both');
+  await inspector.page.keyboard.press('Control+ArrowRight');
+  await inspector.page.locator('#asset-name', { hasText: names[2] ?? '' }).waitFor();
+  await inspector.page.keyboard.type('for one');
+  expect(await entry.inputValue()).toBe('for one');
   expect([workspace.complaints, inspector.complaints]).toEqual([[], []]);
 });

@@ -48,15 +48,32 @@ test('the end of a window, a session or the program keeps what was being typed, 
   await page.locator('#detach-inspector').click();
   const next = await program.page('inspector=1');
   await next.locator('#title-input:focus').waitFor();
-  await next.keyboard.type(' closed');
+  await next.keyboard.type(' closd');
+  await next.keyboard.press('ArrowLeft');
   await next.close({ runBeforeUnload: true });
-  await page.locator('.inspector').waitFor();
+  await page.locator('#title-input:focus').waitFor();
+  await page.keyboard.type('e');
 
-  const second = await detach('two.jpg');
+  // Writing goes on at the same place, whatever window shows the inspector and whatever the file is called meanwhile.
+  await page.locator('.asset-card[data-asset-name="two.jpg"]').click();
+  await page.locator('#description-input').fill('A har');
+  await page.locator('#description-input').press('ArrowLeft');
+  await page.locator('#detach-inspector').click();
+  const second = await program.page('inspector=1');
+  await second.locator('#description-input:focus').waitFor();
+  await second.keyboard.type('qu');
+  await second.locator('#asset-name').dblclick();
+  await second.locator('.inline-filename-editor').fill('other');
+  await second.keyboard.press('Enter');
+  await second.keyboard.type('iet ');
+  await second.locator('#asset-name', { hasText: 'other.jpg' }).waitFor();
   await second.locator('#asset-name').dblclick();
   await second.locator('.inline-filename-editor').fill('renamed');
   await second.locator('#return-inspector').click();
   await page.locator('.asset-card.selected[data-asset-name="renamed.jpg"]').waitFor();
+  await page.locator('#description-input:focus').waitFor();
+  await page.keyboard.type('bou');
+  expect(await page.locator('#description-input').inputValue()).toBe('A haquiet bour');
   await page.locator('#asset-name', { hasText: 'renamed.jpg' }).waitFor();
   await page.locator('#title-input').fill('Typed as the workspace closed');
   // The server has to confirm the session before the page's last words are let in.

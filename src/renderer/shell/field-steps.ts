@@ -1,3 +1,5 @@
+import { readStoredList } from '../runtime/page-storage.ts';
+
 /** Where writing begins. */
 const FIRST_FIELD = 'title-input';
 const LAST_TEXT = 'description-input';
@@ -6,6 +8,12 @@ const KEYWORDS = ['keyword-entry-input', 'getty-keyword-input'];
 const ASSETS = '.asset-card, .showcase-thumb';
 const FIELDS = 'input[id], textarea[id], select[id]';
 const TEXTS = 'input:not([type="checkbox"], [type="range"]), textarea';
+
+/** Where the window that showed the inspector last was left. */
+const LEFT_KEY = 'ferlane.fieldInUse';
+
+/** The last one that had the focus, for as long as that stays in the inspector. */
+let fieldId = FIRST_FIELD;
 
 interface FieldSteps {
   /** Answers the way back into the field that is being filled, else into the first one. */
@@ -17,8 +25,6 @@ interface FieldSteps {
  * controls above it. Shift+Tab leads back from there, and pressed again to the controls above the field.
  */
 export function connectFieldSteps(grid: HTMLElement): FieldSteps {
-  /** The last one that had the focus, for as long as that stays among the words. */
-  let fieldId = FIRST_FIELD;
   /** The field into which the user has just come from an asset. */
   let entered: HTMLElement | null = null;
   /** The field from which Shift+Tab has just led back to the asset. */
@@ -45,8 +51,8 @@ export function connectFieldSteps(grid: HTMLElement): FieldSteps {
   });
   document.addEventListener('focusin', ({ target }) => {
     if (!(target instanceof Element)) return;
-    if (!target.closest('#metadata-panel')) fieldId = FIRST_FIELD;
-    else if (target.matches(FIELDS)) fieldId = target.id;
+    if (!target.closest('.inspector')) fieldId = FIRST_FIELD;
+    else if (target.closest('#metadata-panel') && target.matches(FIELDS)) fieldId = target.id;
     if (target !== entered) entered = null;
     left = null;
   });
@@ -110,16 +116,41 @@ function enterField(id: string): HTMLElement | null {
   return field;
 }
 
-/** The first one where none has the focus, as in a new window or after an asset whose words are being generated. */
+/** Leads back into the field that was being filled, else into the first one. */
+export function returnToField(): HTMLElement | null {
+  return enterField(fieldId) ?? enterField(FIRST_FIELD);
+}
+
+/** Where none has the focus, as in a new window or after an asset whose words are being generated, one gets it. */
 export function fieldInUse(): Element | null {
   const focused = document.activeElement;
-  return focused === document.body ? enterField(FIRST_FIELD) : focused;
+  return focused === document.body ? takeUpField() : focused;
+}
+
+/** The inspector is about to be shown in another window, where writing goes on. */
+export function passField(): void {
+  const field = document.getElementById(fieldId);
+  const cursor = isText(field) ? [field.selectionStart, field.selectionEnd] : [];
+  localStorage.setItem(LEFT_KEY, JSON.stringify([fieldId, ...cursor]));
+}
+
+/** Goes on where another window has just passed its field, with the cursor at the same place. */
+export function takeUpField(): HTMLElement | null {
+  const [id, start, end] = readStoredList(LEFT_KEY);
+  localStorage.removeItem(LEFT_KEY);
+  if (typeof id === 'string') fieldId = id;
+  const field = returnToField();
+  if (isText(field) && typeof start === 'number') field.setSelectionRange(start, Number(end));
+  return field;
 }
 
 /** The first letter replaces it, an arrow key continues it. */
 export function selectText(field: Element | null): void {
-  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select();
+  if (isText(field)) field.select();
 }
+
+const isText = (field: Element | null): field is HTMLInputElement | HTMLTextAreaElement =>
+  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
 
 /** Something is typed there that is no word of an asset, such as a search or a file's name. */
 export function isOtherText(target: EventTarget | null): boolean {

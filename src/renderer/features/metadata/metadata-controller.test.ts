@@ -260,9 +260,12 @@ describe('renaming in the heading', () => {
     localStorage.clear();
   });
 
-  it('reads the folder again, unless another one is being opened by then', async () => {
+  it('reads the folder again for whoever is in the gallery, unless another one is being opened by then', async () => {
     const page = openEditor([photo('a.jpg')], { renameAsset: moved });
     page.select(0);
+    const card = document.createElement('button');
+    document.body.append(card);
+    card.focus();
     rename(page, 'b');
     await vi.waitFor(() => expect(page.deps.selectTreeFolder).toHaveBeenCalledTimes(1));
     vi.mocked(page.deps.folderInView).mockReturnValue('/other');

@@ -1,4 +1,5 @@
 import type { WorkspaceContext } from '../../../runtime/context.ts';
+import { passField } from '../../../shell/field-steps.ts';
 import type { GalleryController } from '../../gallery/types.ts';
 import type { MetadataSaves } from '../../metadata/types.ts';
 import type { SelectionController } from '../../selection/types.ts';
@@ -33,6 +34,7 @@ export function createInspectorSync(
   ignoreStrayText();
   // What is being typed when a window closes has been left by nobody.
   window.addEventListener('beforeunload', () => {
+    passField();
     deps.sendLastSaves(deps.commitPendingInspectorEditBeforeAssetNavigation);
   });
 

@@ -3,7 +3,7 @@ import type { InspectorSelection } from '../../../../shared/records/window.ts';
 import { itemsOf } from '../../../../shared/rules/text.ts';
 import { cancelQuestion } from '../../../runtime/confirm-dialog.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
-import { fieldInUse, selectText } from '../../../shell/field-steps.ts';
+import { fieldInUse, selectText, takeUpField } from '../../../shell/field-steps.ts';
 import { stopAtEdge } from '../../../shell/inspector-navigation.ts';
 import { activeAsset, takeUpOffer } from '../../../state/selected-assets.ts';
 import type { FolderLibrary } from '../../folders/types.ts';
@@ -53,6 +53,7 @@ export function connectSelectionExchange(context: WorkspaceContext, deps: Select
   api.onInspectorClosed(() => {
     document.body.classList.remove('inspector-detached');
     actions.renderInspector();
+    takeUpField();
   });
   api.onGalleryNavigation((key) => {
     state.inspector.stepsTaken += 1;

@@ -5,6 +5,7 @@ import { errorText } from '../../../../shared/values.ts';
 import type { WorkspaceContext } from '../../../runtime/context.ts';
 import { element } from '../../../runtime/elements.ts';
 import { assetKey, pathKey } from '../../../runtime/keys.ts';
+import { returnToField } from '../../../shell/field-steps.ts';
 import { activeAsset } from '../../../state/selected-assets.ts';
 import { lastSegment } from '../../folders/folder-paths.ts';
 import type { FindAsset } from '../../records/asset-lookup.ts';
@@ -113,6 +114,9 @@ export function createFileRename(
       if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
       event.preventDefault();
       void finish(event.key === 'Enter' ? field.value.trim() : '');
+      // The file takes its time: what is typed on meanwhile has its place.
+      if (earlierFocus instanceof HTMLElement && earlierFocus !== document.body) earlierFocus.focus();
+      else returnToField();
     });
     field.addEventListener('blur', () => void finish(field.value.trim()));
     host.replaceChildren(field);

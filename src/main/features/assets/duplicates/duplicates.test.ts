@@ -451,6 +451,38 @@ describe('beside a copy that was deleted again,', () => {
   });
 });
 
+test('photos that another program renames in a row keep their words, also those that no file had yet', async () => {
+  fixture.writesTags();
+  const names = ['1.jpg', '2.jpg', '3.jpg'].map((name) => join(fixture.folder, name)) as [string, string, string];
+  for (const [place, colour] of ['#ff0000', '#00ff00'].entries()) {
+    const path = await fixture.photo(`${place + 1}.jpg`, colour);
+    fixture.tags.set(path, { title: `Old ${place + 1}` });
+  }
+  for (const record of (await fixture.scan())?.assets ?? []) {
+    const metadata = { ...record.metadata, title: record.name.replace('.jpg', ' typed') };
+    fixture.embedded.writeEmbeddedImageMetadata.mockRejectedValueOnce(new Error('busy'));
+    await fixture.metadata.saveAssetMetadata(fixture.caller, { ...record, metadata });
+  }
+  renameSync(names[1], names[2]);
+  renameSync(names[0], names[1]);
+  fixture.tags.set(names[2], { title: 'Old 2' });
+  fixture.tags.set(names[1], { title: 'Old 1' });
+  fixture.embedded.writeEmbeddedImageMetadata.mockClear();
+  expect((await fixture.scan())?.assets.map(({ name, metadata }) => [name, metadata?.title])).toEqual([
+    ['2.jpg', '1 typed'],
+    ['3.jpg', '2 typed'],
+  ]);
+  const written = fixture.embedded.writeEmbeddedImageMetadata.mock.calls.map(([{ path, metadata }]) => [
+    path,
+    metadata?.title,
+  ]);
+  expect(written.sort()).toEqual([
+    [names[1], '1 typed'],
+    [names[2], '2 typed'],
+  ]);
+  expect(fixture.dialogs.messageBox).not.toHaveBeenCalled();
+});
+
 test('a copy keeps its words when it takes the place that its original has left', async () => {
   const path = await fixture.photo('a.jpg');
   await fixture.scan();

@@ -78,19 +78,24 @@ export function createReconciliation(dependencies: ReconciliationDependencies): 
       all.push({ record, fingerprint, candidates: await matchingFingerprintCandidates(record, fingerprint, moved) });
     }
     const matches = all.filter(({ candidates }) => candidates.length > 0);
-    library.inOneCommit(() => {
-      for (const match of all) if (!matches.includes(match)) markSettled(library, match);
-    });
     const asked: AssetRecord[] = [];
     const writes: Promise<void>[] = [];
+    /** A file may have to rest before it is written: the others do not wait for it. */
+    const settleWritten = (match: Match, inFile: WrittenFields) =>
+      void writes.push(embed(match.record, inFile).then(() => markSettled(library, match)));
+    library.inOneCommit(() => {
+      for (const match of all.filter((each) => !matches.includes(each))) {
+        const inFile = takeFormerWords(library, match, isSaved(match.record));
+        if (inFile) settleWritten(match, inFile);
+        else markSettled(library, match);
+      }
+    });
     for (const match of matches) {
       if (isOver(scan)) break;
       const ask = mayAsk ? (path: string) => answerOf(match.record, path, matches.length, scan) : null;
       const outcome = await reconnectWithFirst(library, match, ask, scan);
       if (outcome === 'asks') asked.push(match.record);
-      // A file may have to rest before it is written: the others do not wait for it.
-      if (typeof outcome === 'object')
-        writes.push(embed(match.record, outcome).then(() => markSettled(library, match)));
+      if (typeof outcome === 'object') settleWritten(match, outcome);
       if (outcome === 'settled') markSettled(library, match);
     }
     await Promise.all(writes);
@@ -136,14 +141,22 @@ export function createReconciliation(dependencies: ReconciliationDependencies): 
       }
       const inFile = writtenFields(wordsInside(library, record));
       const keepsExisting = choice === KEEP_EXISTING;
-      const isSaved = turns.fileAt(record.path).savedAt > 0;
       if (isCopy) beginAsCopy(library, match, library.placeOf(candidate.path), keepsExisting);
-      else if (!reconnect(library, match, candidate, keepsExisting, isSaved)) continue;
-      else console.info(`Reconnected matching asset record: ${candidate.path} → ${record.path}`);
+      else if (!reconnect(library, match, candidate, keepsExisting, isSaved(record))) continue;
+      else {
+        console.info(`Reconnected matching asset record: ${candidate.path} → ${record.path}`);
+        // What comes to that place is another file.
+        turns.fileAt(candidate.path).savedAt = 0;
+      }
       // A file that was only moved has its words already.
       return isDeepStrictEqual(inFile, writtenFields(record.metadata ?? {})) ? 'settled' : inFile;
     }
     return 'settled';
+  }
+
+  /** Whether the user has changed words of the file at its new place. */
+  function isSaved({ path }: AssetRecord): boolean {
+    return turns.fileAt(path).savedAt > 0;
   }
 
   async function embed(record: AssetRecord, inFile: AssetMetadata): Promise<void> {
@@ -209,12 +222,15 @@ function chosenWords(existing: Described, incoming: Described, keepsExisting: bo
 }
 
 /**
- * The words of a file that has left its `former` place: other programs may have added some on the way, and the user may
+ * The words of a file that has left its place, where the library had `stored` for it, and the file itself `before`: other programs may have added some on the way, and the user may
  * have saved some at the new place before the file was known again.
  */
-function movedWords(library: Library, former: string, record: AssetRecord, isSaved: boolean): AssetMetadata {
-  const stored = library.readAsset(former)?.metadata ?? {};
-  const before = wordsInside(library, { path: former });
+function movedWords(
+  library: Library,
+  { stored, before }: { stored: AssetMetadata; before: AssetMetadata },
+  record: AssetRecord,
+  isSaved: boolean,
+): AssetMetadata {
   const own = withUnwritten(withFileWords(before, wordsInside(library, record)), stored, before);
   const incoming = current(library, record);
   // The scan itself may have named the nearest place.
@@ -222,6 +238,22 @@ function movedWords(library: Library, former: string, record: AssetRecord, isSav
   const typed = isSaved ? changedUserWords(incoming, scanned) : {};
   const metadata = withUnwritten(own, { ...before, ...typed }, before);
   return chosenWords({ metadata }, incoming, true);
+}
+
+/**
+ * Another file may have taken the place of a renamed one at once: then its words wait for it, see `saveFormerWords`. Answers
+ * what the file holds when it lacks some of them.
+ */
+function takeFormerWords(library: Library, { record, fingerprint }: Match, isSaved: boolean): WrittenFields | null {
+  const former = library.getFormerWords(fingerprint);
+  // A copy of a photo that has its record says itself what it shows.
+  if (!former || library.findPictures(fingerprint).some(({ path }) => path !== record.path)) return null;
+  const inFile = writtenFields(wordsInside(library, record));
+  const metadata = movedWords(library, { stored: former, before: former }, record, isSaved);
+  if (isDeepStrictEqual(writtenFields(metadata), writtenFields(current(library, record).metadata ?? {}))) return null;
+  library.saveAssetState({ ...record, metadata });
+  Object.assign(record, library.readAsset(record.path));
+  return isDeepStrictEqual(inFile, writtenFields(metadata)) ? null : inFile;
 }
 
 function reconnect(
@@ -233,7 +265,8 @@ function reconnect(
 ): boolean {
   const existing = library.readAsset(path);
   const incoming = current(library, record);
-  const metadata = movedWords(library, path, record, isSaved);
+  const former = { stored: existing?.metadata ?? {}, before: wordsInside(library, { path }) };
+  const metadata = movedWords(library, former, record, isSaved);
   const delivery = mergeDeliveryState(existing?.delivery, incoming.delivery, !keepsExisting);
   const kept = library.inOneCommit(() => {
     library.noteWritten(path);

@@ -157,5 +157,8 @@ export async function signIn(page: Page, account: { email: string; password: str
   await page.fill('input[type=password]', account.password);
   // A form whose button is off ignores Enter: it is while the page asks for the account's state.
   await page.waitForSelector('#log-in:not([disabled])');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter').catch((error) => {
+    // Signed in at the key's press, the window has gone before it is let go.
+    if (!page.isClosed()) throw error;
+  });
 }

@@ -134,6 +134,7 @@ export function createServices(desktop: Desktop, userData: string, isShuttingDow
     messages,
     appRoot,
     interruptUploads: () => uploads.queue.lockForAccount(),
+    now: media.assets.now,
   });
 
   const store = createDictionaryStore({ directory: join(userData, 'dictionaries') });

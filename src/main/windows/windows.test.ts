@@ -17,6 +17,7 @@ function openWorkspace() {
     messages,
     appRoot: '/app',
     interruptUploads: () => openAtInterruption.push(...(desktop.windows.all() as MemoryWindow[])),
+    now: (_, path) => path.replace('/old', '/new'),
   });
   createWindow();
   const [workspace] = desktop.control.windows as [MemoryWindow];
@@ -60,13 +61,13 @@ test('selections go to the other window, keys to the workspace, and it learns of
   await openInspector('');
   const [, inspector] = desktop.control.windows;
   if (!inspector) throw new Error('No inspector.');
-  handlers.notifyAssetSelection(from(workspace), selection('/to-inspector'));
+  handlers.notifyAssetSelection(from(workspace), selection('/old/to-inspector'));
   handlers.notifyAssetSelection(from(inspector), selection('/to-workspace'));
   handlers.requestGalleryNavigation(from(inspector), 'ArrowRight');
   handlers.requestInspectorClose(from(workspace));
   expect(inspector.isDestroyed()).toBe(false);
   handlers.requestInspectorClose(from(inspector));
-  expect(told(inspector)?.at(-1)).toEqual(['onInspectorSelection', selection('/to-inspector')]);
+  expect(told(inspector)?.at(-1)).toEqual(['onInspectorSelection', selection('/new/to-inspector')]);
   expect(told(workspace)).toEqual([
     ['onInspectorSelection', selection('/to-workspace')],
     ['onGalleryNavigation', 'ArrowRight'],

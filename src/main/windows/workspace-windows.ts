@@ -1,8 +1,8 @@
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Desktop, DesktopWindow, Rectangle, WindowOptions } from '../../desktop/types.ts';
 import type { AssetRecord } from '../../shared/records/asset.ts';
 import type { InspectorSelection } from '../../shared/records/window.ts';
-import type { WorkspaceGroup } from '../ipc/caller.ts';
+import type { Caller, WorkspaceGroup } from '../ipc/caller.ts';
 import type { PageMessages } from '../ipc/page-messages.ts';
 import { inspectorBounds } from './inspector-bounds.ts';
 import { guardWindow, restrictPermissions } from './window-guard.ts';
@@ -12,7 +12,12 @@ interface Dependencies extends Pick<Desktop, 'windows' | 'screen' | 'opener' | '
   appRoot: string;
   /** Uploads under way end, and wait for their next turn. */
   interruptUploads(): void;
+  /** Where the file is by now that the caller's page names by this path. */
+  now(caller: Caller, path: string): string;
 }
+
+/** Nobody writes on while so many are selected, and looking for each takes its time. */
+const PLACES_AT_ONCE = 1000;
 
 /** The workspace window, the detached inspector (the same page), and what the two tell each other. */
 export function createWindows(dependencies: Dependencies): {
@@ -87,6 +92,22 @@ export function createWindows(dependencies: Dependencies): {
     });
   };
 
+  /**
+   * The other window may have heard of a new name that this one did not know yet: the former one would be another asset
+   * to it, and what is being typed would be cut in two.
+   */
+  const withPlacesNow = (caller: Caller, selection: InspectorSelection): InspectorSelection => {
+    const { sourcePath, selectedPaths, selectedAssets } = selection;
+    if (!sourcePath || !Array.isArray(selectedPaths) || selectedPaths.length > PLACES_AT_ONCE) return selection;
+    const now = (path: string) => dependencies.now(caller, path);
+    return {
+      ...selection,
+      sourcePath: now(sourcePath),
+      selectedPaths: selectedPaths.map(now),
+      ...(selectedAssets && { selectedAssets: selectedAssets.map((asset) => movedTo(asset, now(asset.path))) }),
+    };
+  };
+
   const handlers: WorkspaceGroup<'windows'> = {
     openDetachedInspector: async (_caller, sourcePath, directory, selectedPaths, selectedAssets) => {
       const selection = {
@@ -108,7 +129,9 @@ export function createWindows(dependencies: Dependencies): {
     markInspectorReady: ({ window }) => {
       if (window === inspector) window.show();
     },
-    notifyAssetSelection: ({ window }, selection) => {
+    notifyAssetSelection: (caller, sent) => {
+      const { window } = caller;
+      const selection = withPlacesNow(caller, sent);
       if (window === main) latestSelection = selection;
       messages.to(window === main ? inspector : main, 'onInspectorSelection', selection);
     },
@@ -126,6 +149,12 @@ export function createWindows(dependencies: Dependencies): {
 
 const load = (window: DesktopWindow, page: string, query?: Record<string, string>): Promise<void> =>
   window.loadPage(page, query).catch((error) => console.warn('Unable to load the workspace page:', error.message));
+
+function movedTo(asset: AssetRecord, path: string): AssetRecord {
+  if (path === asset.path) return asset;
+  const name = basename(path);
+  return { ...asset, path, id: path, name, url: asset.url.replace(/[^/]*$/, encodeURIComponent(name)) };
+}
 
 const isHiddenWorker = (window: DesktopWindow) => window.isFerlaneWorker && !window.isVisible();
 const texts = (list: unknown): string[] =>

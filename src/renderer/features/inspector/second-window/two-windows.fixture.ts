@@ -114,7 +114,13 @@ export async function openTwoWindows(answers: Record<string, Call>, slowness: ()
   const roots = [folder, elsewhere].map((path) => ({ name: path.slice(-9), path, children: [] }));
   const inclusion = { Shutterstock: { enabled: true, photos: true, videos: true } };
   const settings = new Map<string, unknown>();
-  const windows = createWindows({ ...desktop, messages, appRoot: '/app', interruptUploads: () => {} });
+  const windows = createWindows({
+    ...desktop,
+    messages,
+    appRoot: '/app',
+    interruptUploads: () => {},
+    now: fixture.service.now,
+  });
   const served: Record<string, Call> = Object.assign({}, ...Object.values(fixture.service.handlers), windows.handlers, {
     getAppPreference: (_: Caller, key: string) => settings.get(key) ?? null,
     saveAppPreference: (_: Caller, key: string, value: unknown) => settings.set(key, value).has(key),

@@ -124,6 +124,7 @@ test('a label leads to its own field, the Tab key from field to field, and an ar
       ['Tab', 'description-input'],
       ['Tab', entry],
       ['Tab', 'category-input'],
+      ['Shift+Tab', entry],
     ] as const) {
       await page.keyboard.press(key);
       expect(await focused()).toBe(id);

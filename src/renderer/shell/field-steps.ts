@@ -79,10 +79,18 @@ export function connectFieldSteps(grid: HTMLElement): FieldSteps {
  * for keywords by, so that it has one place in that order, however the user came there.
  */
 function connectKeywordStep(): void {
+  let isFromChoice = false;
+  document.addEventListener('focusin', ({ target }) => {
+    const isPassedBy = isFromChoice && target instanceof Element && target.id === LAST_TEXT;
+    isFromChoice = false;
+    if (isPassedBy) KEYWORDS.some(enterField);
+  });
   document.addEventListener('keydown', (event) => {
     const { key, target } = event;
+    isFromChoice = false;
     if (key !== 'Tab' || event.ctrlKey || event.defaultPrevented || !(target instanceof HTMLElement)) return;
     const isInKeywords = target.closest('#metadata-panel .keyword-editor') !== null;
+    isFromChoice = event.shiftKey && !isInKeywords && target.closest('#metadata-panel') !== null;
     if (target.id === LAST_TEXT && !event.shiftKey) {
       if (KEYWORDS.some(enterField)) event.preventDefault();
     } else if (isInKeywords && enterField(LAST_TEXT) && event.shiftKey) {
@@ -104,7 +112,9 @@ function connectTextSelection(): void {
   };
   document.addEventListener('keydown', noteKey, true);
   document.addEventListener('focusin', ({ target }) => {
-    if (isByTab && target instanceof Element && target.closest('#metadata-panel')) selectText(target);
+    // Selecting the text of a field that the focus has left already would bring it back there.
+    const isStillThere = target instanceof Element && target === document.activeElement;
+    if (isByTab && isStillThere && target.closest('#metadata-panel')) selectText(target);
   });
 }
 
